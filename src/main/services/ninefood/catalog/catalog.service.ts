@@ -2,7 +2,7 @@ import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { downloadCatalogFromNinefood } from './download';
-import { recogniseNinefoodMenu } from './first-look';
+import { matchNinefoodMenuIfQueued } from './queued-match';
 import {
   syncCategory,
   syncGroup,
@@ -16,20 +16,22 @@ import {
 } from './updates';
 import { noteMenuIsAhead, syncLocalToNinefood, uploadMenu } from './upload';
 
-/** Nothing older may arrive after what the queue sends. */
+/**
+ * Makes a request's change wait for the queued change that is being sent: otherwise the older one could arrive last.
+ */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>
     betweenExchanges('99food', () => change(...given));
 
-/** The menu at 99Food. All instances are the same one. */
+/** Exchanges the menu with 99Food. It stores nothing between calls, so any instance will do. */
 export class NineFoodCatalogService {
   readonly downloadCatalogFromNinefood = downloadCatalogFromNinefood;
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly noteMenuIsAhead = noteMenuIsAhead;
 
-  /** For the queue, which has its own way to tell people, and takes its turn itself. */
-  readonly matchMenuIfQueued = recogniseNinefoodMenu;
+  /** These are called by the menu queue, which shows the progress and sends one change after another. */
+  readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;
   readonly syncGroup = syncGroup;

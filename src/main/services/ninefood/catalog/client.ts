@@ -7,18 +7,21 @@ import { z } from 'zod';
 import { text, strictListOf } from '../../marketplaces/fields';
 import { askNinefood, isOutage, refusedBy, tellNinefood } from '../api';
 
-/** The code of a refusal: 99Food has nothing under this number. */
+/** The code of the error if 99Food doesn't have the item, option group or category that should change. */
 export const NOT_THERE = 'ninefood_not_there';
 
 const uploadReply = z.object({ taskID: text }).nullish().catch(null);
 
-/** Returns the id under which 99Food processes the menu: an event with the same id says when that is done. */
+/**
+ * Uploads a whole menu, which 99Food then takes minutes to process. Answers the id of that task: an event with the same
+ * id says when it is done.
+ */
 export async function sendMenu(menu: object): Promise<string | undefined> {
   const reply = await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
   return uploadReply.parse(reply)?.taskID ?? undefined;
 }
 
-/** `what` is the end of the path, such as `item/updateItem`. Answers what 99Food says to it. */
+/** Sends a change of one entry of the menu. `what` is the end of the request's path, such as `item/updateItem`. */
 export async function sendChange(what: string, body: object): Promise<unknown> {
   const answer = await askNinefood(`/v3/item/${what}`, { body });
   if (answer.errno === 0) return answer.data;
@@ -29,7 +32,10 @@ export async function sendChange(what: string, body: object): Promise<unknown> {
 const id = z.union([z.string(), z.number()]).transform(String);
 const switched = z.object({ failed: strictListOf(id) });
 
-/** It takes several at once, and may refuse one of them with a yes to all. */
+/**
+ * Puts a dish or an option on sale (1) or off sale (2). The request may name several items. 99Food answers it with
+ * errno 0 even if it refuses one of them, and lists that one in `failed`.
+ */
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   const ids = { app_item_id: itemId, app_item_ids: [itemId] };
   const reply = switched.safeParse(await sendChange('item/updateItemStatus', { ...ids, status }));
@@ -76,18 +82,22 @@ export type NineFoodMenu = z.output<typeof menu>;
 
 const ASK_AGAIN_MS = 1000;
 
-/** The store's menu at 99Food. Fails unless all of it can be read. */
+/**
+ * Fetches the store's menu at 99Food. Fails unless all of it can be read, so that no dish is taken for a deleted one.
+ */
 export async function fetchMenu(): Promise<NineFoodMenu> {
   const listed = await fetchReadableMenu();
   if (listed.problem) throw listed.problem;
   return listed;
 }
 
-/** The readable entries of the store's menu at 99Food. If there are others, `problem` is the error that tells of them. */
+/**
+ * Fetches what can be read of the store's menu at 99Food. `problem` is the error that kept the rest from being read.
+ */
 export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Error }> {
   const listed = await readMenu();
   if (listed.items.length > 0 || listed.problem) return listed;
-  // A new store has nothing to list. One that has must not lose it to a single empty answer.
+  // A new store has an empty menu. For any other store, an empty answer may be a mistake of 99Food: we ask once more.
   await wait(ASK_AGAIN_MS);
   return readMenu();
 }

@@ -4,18 +4,18 @@ import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { findQueuedMatch, settle } from '../../sync/queued-changes';
 import { tellStatus } from '../access';
 import { fetchMenu } from './client';
-import { listMenu } from './listing';
+import { toListedMenu } from './listing';
 
-/** Brings 99Food's menu here. With `wipeLocal` it takes the place of ours. */
+/** Downloads 99Food's menu. With `wipeLocal` it replaces ours, otherwise it is merged into ours. */
 export async function downloadCatalogFromNinefood({
   wipeLocal,
 }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
-  const replace = wipeLocal === true;
-  const readMenu = async () => listMenu(await fetchMenu(), replace);
-  const counts = await downloadMenu({ from: NINEFOOD, replace, readMenu });
-  // All that is there is here now.
-  const listing = findQueuedMatch('ninefood');
-  if (listing) settle([listing]);
+  const isReplacing = wipeLocal === true;
+  const readMenu = async () => toListedMenu(await fetchMenu(), { isReplacing });
+  const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
+  // The download has matched the two menus, too.
+  const queuedMatch = findQueuedMatch('ninefood');
+  if (queuedMatch) settle([queuedMatch]);
   tellStatus();
   return counts;
 }

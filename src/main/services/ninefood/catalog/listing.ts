@@ -11,16 +11,22 @@ type Item = NineFoodMenu['items'][number];
 
 export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
-/** Whatever goes by another id was made on 99Food's own page. */
-export const isOurId = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
+/**
+ * True for ids such as "17", "MG_5" and "SUB_8", the form in which ZarnFood uploads its own numbers. What staff add on
+ * 99Food's own page gets other ids.
+ */
+export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
-/** Our numbers stand there for what they stand for here: most of it has the same name. */
-export function isMadeHere({ items, categories: listed }: NineFoodMenu): boolean {
-  const names = new Map([
+/**
+ * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The numbers of a former till
+ * look the same: ours are recognised because most of them have the same name at 99Food as here.
+ */
+export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
+  const namesThere = new Map([
     ...items.map((item) => [item.app_item_id, item.item_name] as const),
     ...listed.map((category) => [`category ${category.app_category_id}`, category.category_name] as const),
   ]);
-  const ours = [
+  const shared = [
     ...db.select({ id: products.id, name: products.name }).from(products).where(isOnTheMenu).all(),
     ...db
       .select({ id: sql<string>`'SUB_' || ${extraGroupItems.id}`, name: extraGroupItems.name })
@@ -30,14 +36,18 @@ export function isMadeHere({ items, categories: listed }: NineFoodMenu): boolean
       .select({ id: sql<string>`'category ' || ${categories.id}`, name: categories.name })
       .from(categories)
       .all(),
-  ].filter(({ id }) => names.has(String(id)));
-  return ours.filter(({ id, name }) => isSameName(names.get(String(id))!, name)).length * 2 > ours.length;
+  ].filter(({ id }) => namesThere.has(String(id)));
+  const withSameName = shared.filter(({ id, name }) => isSameName(namesThere.get(String(id))!, name));
+  return withSameName.length * 2 > shared.length;
 }
 
-/** 99Food's menu, as every marketplace's is read here. `replace`: it is to take the place of ours. */
-export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
-  const isOurs = isMadeHere(menu);
-  const read = (item: Item) => readProduct(item, menu, isOurs);
+/**
+ * Converts 99Food's menu into the form that all marketplaces share. `isReplacing`: it is downloaded to replace our
+ * menu, not to be merged into it.
+ */
+export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): ListedCategory[] {
+  const areNumbersOurs = hasOurNumbers(menu);
+  const read = (item: Item) => readProduct(item, menu, areNumbersOurs);
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));
   const take = (id: string): ListedProduct[] => {
     const item = unplaced.get(id);
@@ -47,30 +57,30 @@ export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[]
     ({ app_category_id: tie, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
       tie,
       name,
-      // Where the menu is merely added to, one that is off here stays off.
-      isActive: replace ? status !== 2 : undefined,
+      // Merging doesn't switch our categories: one that is off in ZarnFood stays off.
+      isActive: isReplacing ? status !== 2 : undefined,
       products: ids.flatMap(take),
     }),
   );
-  // What is left are options, and dishes that nobody has put in a category.
-  const homeless = [...unplaced.values()].filter((item) => item.is_sold_separately === true);
-  if (homeless.length > 0) {
-    const products = homeless.map(read);
-    const name = (replace ? undefined : firstCategory()) ?? listed[0]?.name ?? 'Geral';
-    const home = listed.find((category) => category.name === name);
-    if (home) home.products.push(...products);
-    else listed.push({ name, products });
+  // The items that no category lists are options, or dishes without a category (`is_sold_separately`).
+  const withoutCategory = [...unplaced.values()].filter((item) => item.is_sold_separately === true);
+  if (withoutCategory.length > 0) {
+    const dishes = withoutCategory.map(read);
+    const name = (isReplacing ? undefined : firstCategory()) ?? listed[0]?.name ?? 'Geral';
+    const category = listed.find((each) => each.name === name);
+    if (category) category.products.push(...dishes);
+    else listed.push({ name, products: dishes });
   }
   return listed;
 }
 
 const firstCategory = (): string | undefined => db.select().from(categories).orderBy(asc(categories.id)).get()?.name;
 
-const readProduct = (item: Item, menu: NineFoodMenu, isOurs: boolean): ListedProduct => ({
+const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
   tie: item.app_item_id,
-  // What goes by a number of ours is that dish, or was.
-  ninefoodItem: isOurs && isOurId(item.app_item_id) ? undefined : item.app_item_id,
+  // Only ids that 99Food or a former till has given must be stored with our dish. Our own number is known.
+  ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),
 });
@@ -80,7 +90,7 @@ function readGroup(id: string, { modifier_groups: groups, items }: NineFoodMenu)
   return (
     group && {
       name: group.modifier_group_name,
-      // 0 says nothing of the limits.
+      // 99Food lists 0 for a limit that isn't set.
       min: group.quantity_min_permitted || null,
       max: group.quantity_max_permitted || null,
       options: group.app_mg_items.flatMap(({ app_item_id: optionId, price }) => {

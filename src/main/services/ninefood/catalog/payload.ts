@@ -4,50 +4,60 @@ import { CHANGED, type SyncEntityType } from '@shared/types/values';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
 import { unsentParts } from '../../sync/queued-changes';
-import type { There } from './there';
+import type { MatchedMenu } from './matched-menu';
 
 /*
- * Somebody may go on working on 99Food's own page: what is sent takes along what was made `there` and hasn't changed here.
- * Without it, ours takes its place.
+ * These functions build what 99Food gets: dishes, options, option groups, categories and the whole menu. Staff may also
+ * edit the menu on 99Food's own page. With `matchedMenu`, such edits stay: paused dishes stay paused, and added options
+ * are sent along. Without it, they are replaced by what is in ZarnFood.
  */
 
-/** 99Food goes by our own numbers. Groups and options, which have numbers of their own, are told from products. */
+/** At 99Food, ids are our own numbers. The prefixes tell groups and options from dishes with the same number. */
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;
 export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${id}`;
 
+/** 99Food's codes: 1 is on sale, 2 is off sale. */
 export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 2);
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
-/** What was paused there stays so until it is switched here. */
-function stateOf(type: SyncEntityType, id: number, isOnSale: boolean, listed: { status?: unknown } | undefined): 1 | 2 {
-  const isPaused = listed?.status === 2 && !(unsentParts('ninefood', id, type) & CHANGED.status);
+/**
+ * What staff have paused on 99Food's own page (`listedEntry`) stays off sale until somebody switches it in ZarnFood.
+ */
+function statusOf(
+  type: SyncEntityType,
+  id: number,
+  isOnSale: boolean,
+  listedEntry: { status?: unknown } | undefined,
+): 1 | 2 {
+  const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
+  const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);
 }
 
-export function buildItem({ product, groups }: Offer, picture: string | undefined, there?: There) {
-  const ids = [...groups.map(groupId), ...(there?.groupsOnlyThere(product, groups) ?? [])];
+export function buildItem({ product, groups }: Offer, photo: string | undefined, matchedMenu?: MatchedMenu) {
+  const groupIds = [...groups.map(groupId), ...(matchedMenu?.groupsAddedAtNinefood(product, groups) ?? [])];
   return {
     app_item_id: String(product.id),
     item_name: product.name,
     short_desc: product.description ?? '',
-    ...(picture && { head_img: picture }),
+    ...(photo && { head_img: photo }),
     price: cents(product),
     is_sold_separately: true,
-    status: stateOf('product', product.id, isOffered(product), there?.find(product)),
-    ...(ids.length > 0 && { app_modifier_group_ids: ids }),
+    status: statusOf('product', product.id, isOffered(product), matchedMenu?.findItem(product)),
+    ...(groupIds.length > 0 && { app_modifier_group_ids: groupIds }),
   };
 }
 
-/** An option is an item too, which nobody can order alone. */
-export const buildOption = (option: ExtraGroupItem, there?: There) => ({
+/** 99Food has options in its list of items, too. Customers can't order them alone (`is_sold_separately`). */
+export const buildOption = (option: ExtraGroupItem, matchedMenu?: MatchedMenu) => ({
   app_item_id: optionId(option),
   item_name: option.name,
   price: cents(option),
   is_sold_separately: false,
-  status: stateOf('extraGroupItem', option.id, option.available, there?.items.get(optionId(option))),
+  status: statusOf('extraGroupItem', option.id, option.available, matchedMenu?.items.get(optionId(option))),
 });
 
-export const buildGroup = (group: ExtraGroup & { items: ExtraGroupItem[] }, there?: There) => ({
+export const buildGroup = (group: ExtraGroup & { items: ExtraGroupItem[] }, matchedMenu?: MatchedMenu) => ({
   app_modifier_group_id: groupId(group),
   modifier_group_name: group.name,
   is_required: group.required ? 1 : 2,
@@ -56,42 +66,42 @@ export const buildGroup = (group: ExtraGroup & { items: ExtraGroupItem[] }, ther
   buy_mode: group.maxSelections > 1 ? 1 : 0,
   app_mg_items: [
     ...group.items.map((option) => ({ app_item_id: optionId(option), price: cents(option) })),
-    ...(there?.optionsOnlyThere(groupId(group), group.items) ?? []),
+    ...(matchedMenu?.optionsAddedAtNinefood(groupId(group), group.items) ?? []),
   ],
 });
 
-export const buildCategory = ({ id, name, sortOrder, active }: Category, there: There) => ({
+export const buildCategory = ({ id, name, sortOrder, active }: Category, matchedMenu: MatchedMenu) => ({
   app_category_id: String(id),
   category_name: name,
   sequence: sortOrder,
-  status: stateOf('category', id, active, there.findCategory({ id, name })),
+  status: statusOf('category', id, active, matchedMenu.findCategory({ id, name })),
 });
 
-/** The whole menu. Dishes of a category that is off go along, and no category lists them. */
+/** The whole menu. `activeCategories` leaves out those that are off: their dishes are sent without a category. */
 export function buildMenu(
-  categories: Category[],
+  activeCategories: Category[],
   offers: Offer[],
-  pictures: Map<Product['id'], string>,
-  there?: There,
+  photos: Map<Product['id'], string>,
+  matchedMenu?: MatchedMenu,
 ) {
-  const listed = categories.flatMap((category) => {
+  const categories = activeCategories.flatMap((category) => {
     const { id, name } = category;
     const dishes = offers.filter(({ product }) => product.categoryId === id);
+    if (dishes.length === 0) return [];
     const app_item_ids = dishes.map(({ product }) => String(product.id));
-    const isPaused = there && buildCategory(category, there).status === 2;
-    const entry = { app_category_id: String(id), category_name: name, app_item_ids, ...(isPaused && { status: 2 }) };
-    return dishes.length > 0 ? [entry] : [];
+    const isPaused = matchedMenu && buildCategory(category, matchedMenu).status === 2;
+    return [{ app_category_id: String(id), category_name: name, app_item_ids, ...(isPaused && { status: 2 }) }];
   });
   const groups = offers.flatMap((offer) => offer.groups);
-  const ours = {
-    categories: listed,
+  const ourMenu = {
+    categories,
     items: [
-      ...groups.flatMap(({ items }) => items.map((option) => buildOption(option, there))),
-      ...offers.map((offer) => buildItem(offer, pictures.get(offer.product.id), there)),
+      ...groups.flatMap(({ items }) => items.map((option) => buildOption(option, matchedMenu))),
+      ...offers.map((offer) => buildItem(offer, photos.get(offer.product.id), matchedMenu)),
     ],
-    modifier_groups: groups.map((group) => buildGroup(group, there)),
+    modifier_groups: groups.map((group) => buildGroup(group, matchedMenu)),
   };
-  const menu = there ? there.addTo(ours) : ours;
+  const menu = matchedMenu ? matchedMenu.extend(ourMenu) : ourMenu;
   const app_category_ids = menu.categories.map(({ app_category_id }) => app_category_id);
   return { menus: [{ app_menu_id: '1', menu_name: 'Cardápio Principal', app_category_ids }], ...menu };
 }

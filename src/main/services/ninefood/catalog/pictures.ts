@@ -21,32 +21,39 @@ import {
 } from '../../marketplaces/catalogue/pictures';
 import { unsentParts } from '../../sync/queued-changes';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
-import type { There } from './there';
+import type { MatchedMenu } from './matched-menu';
 
-/** 99Food takes five in ten seconds. */
+/** The pause between two uploads: 99Food accepts five photos in ten seconds. */
 const PAUSE_MS = 2500;
+/** Finds the photo's address in the error message for a photo that 99Food has already. */
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 
-const turns = new TaskQueue();
+const uploads = new TaskQueue();
 let lastUploadAt = 0;
 
-/** A server that is down takes a minute to say so, with each picture: after a few, the menu goes without the others. */
+/**
+ * While 99Food's photo server is down, each photo costs a minute of retries. After three failures in a row, no photo is
+ * sent for five minutes, and the menu is uploaded without them.
+ */
 const OUTAGES_BEFORE_REST = 3;
 const REST_MS = 5 * 60_000;
 const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
-/** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
-async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
+/**
+ * Answers the address of a dish's photo at 99Food, and uploads the photo if it isn't there yet. Undefined if that
+ * fails: the dish is then sent without a photo.
+ */
+async function publishPhoto({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
-  const picture = await readPicture(imagePath);
-  if (!picture) return undefined;
-  const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
-  return turns.run(async () => {
+  const photo = await readPicture(imagePath);
+  if (!photo) return undefined;
+  const key = storeSlug() + id + createHash('md5').update(photo.bytes).digest('hex');
+  return uploads.run(async () => {
     const known = addressOf('99food', key);
     if (known || isResting()) return known;
     try {
-      const address = (await find(key)) ?? (await upload(picture, key));
+      const address = (await findUploaded(key)) ?? (await upload(photo, key));
       keepAddress('99food', key, address);
       outages.inARow = 0;
       return address;
@@ -60,17 +67,24 @@ async function publishPicture({ id, name, imagePath }: Product): Promise<string 
 }
 
 /**
- * Somebody may have given a dish another picture there: it stays until there is a new one here, or ours `isWanted`. One that
- * came from here goes once it is removed here.
+ * Answers the address of the photo that 99Food shall show for a dish. The photo that 99Food shows now stays, as staff
+ * may have chosen it on 99Food's own page. It is replaced by ours if ours has changed, or if our menu replaces
+ * 99Food's. It is removed if it came from ZarnFood and the dish has no photo here any more.
  */
-export async function pictureFor(dish: Product, there: There, isWanted = false): Promise<string | undefined> {
-  const shown = there.find(dish)?.head_img ?? undefined;
-  const isTheirs = !isWanted && !(unsentParts('ninefood', dish.id) & CHANGED.photo);
-  if (shown && isTheirs && (dish.imagePath || !isSentPicture(shown))) return shown;
-  return (await publishPicture(dish)) ?? (dish.imagePath ? shown : undefined);
+export async function photoFor(
+  dish: Product,
+  matchedMenu: MatchedMenu,
+  { isReplacing = false } = {},
+): Promise<string | undefined> {
+  const shown = matchedMenu.findItem(dish)?.head_img ?? undefined;
+  const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
+  const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
+  if (shown && !isReplaced && !isRemovedHere) return shown;
+  // If our photo can't be sent, the one that 99Food shows is better than none.
+  return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);
 }
 
-/** The names begin with it: other restaurants keep their pictures there too. */
+/** The beginning of each photo's key: 99Food stores the photos of all restaurants together. */
 function storeSlug(): string {
   const { slug } = cloudAccountService.getStoreData() ?? {};
   if (slug) return slug;
@@ -82,8 +96,8 @@ function storeSlug(): string {
     .replace(/[^a-z0-9]/g, '-');
 }
 
-/** An earlier run of the program may have sent it. */
-async function find(key: string): Promise<string | undefined> {
+/** Looks for a photo that was uploaded before, for instance by this restaurant's former computer. */
+async function findUploaded(key: string): Promise<string | undefined> {
   const query = { ext: key, current_page: '1', page_size: '10' };
   const { errno, data } = await askNinefood('/v3/image/image/getImageUploadInfoPageList', { query });
   const known = errno === 0 && isRecord(data) ? recordsOf(data.list).find(({ ext }) => ext === key) : undefined;

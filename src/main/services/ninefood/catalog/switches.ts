@@ -21,79 +21,109 @@ import { ninefood } from '../access';
 import { isOutage } from '../api';
 import { sendCategoryStatus, sendStatus } from './client';
 import { isSameName } from './listing';
+import type { NinefoodMenuCache } from './menu-cache';
 import { availability, optionId } from './payload';
 import { isProcessingMenu, repeatIfUndone } from './processing';
-import type { Look } from './there';
 
 /*
- * What goes on or off sale here does so there at once, whatever else waits: for somebody's choice between two menus, or for
- * pictures that take minutes.
+ * A switch is a queued change that puts something on sale or off sale. Customers must not order what is sold out, so
+ * 99Food gets the new status alone, before anything else that has changed. It doesn't wait for photos, which take
+ * minutes, nor for staff who still have to choose between 99Food's menu and ours.
  */
 
+/** True if the queued change puts a dish, an option or a category on sale or off sale. */
 export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean =>
   action === 'delete'
     ? entityType === 'product'
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
-/** Answers whether nothing else of the change is to be told now. Otherwise it goes there whole. */
-export async function sendSwitch(change: QueuedChange, look: Look): Promise<boolean> {
-  const target = await findTarget(change, look);
-  // It is here again, or gone altogether.
+/**
+ * Sends 99Food only whether something is on sale. True: nothing else has to be sent now. False: the caller must send
+ * the whole dish, option or category.
+ */
+export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<boolean> {
+  const target = await findTarget(change, menuCache);
+  // Nothing to switch: the dish was deleted in ZarnFood meanwhile, or a deleted one is back on the menu.
   if (!target) return true;
+
   const { id, name, isOnSale } = target;
   const { entityType, action, changed } = change;
-  const isUnknown = findQueuedMatch('ninefood') !== undefined;
-  const mayGoWhole = action === 'upsert' && !isUnknown;
-  try {
-    if (id) await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
-    else if (mayGoWhole && isOnSale) return false;
-    else if (isUnknown && !isOnSale) await refuseUnclear(change, name, look);
-  } catch (error) {
-    if (isOutage(error) || !isRefusal(error)) throw error;
-    if (mayGoWhole) return false;
-    // What isn't there needn't go off sale.
-    if (!id || (await look.readWhole()).get(entityType, id)) throw error;
+  const areMenusMatched = findQueuedMatch('ninefood') === undefined;
+  const canSendWhole = action === 'upsert' && areMenusMatched;
+  if (id) {
+    try {
+      await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
+    } catch (error) {
+      if (isOutage(error) || !isRefusal(error)) throw error;
+      if (canSendWhole) return false;
+      // 99Food also refuses to switch what it doesn't have. Then there is nothing to take off sale.
+      if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
+    }
+    await menuCache.noteStatus(entityType, id, availability(isOnSale));
+  } else {
+    if (isOnSale && canSendWhole) return false;
+    if (!isOnSale && !areMenusMatched) await refuseIfStillSold(change, name, menuCache);
   }
-  if (id) await look.noteStatus(entityType, id, availability(isOnSale));
-  // The status stays with the rest of the change: both are sent again once 99Food has processed the menu.
-  if (mayGoWhole && changed !== CHANGED.status && isProcessingMenu()) return false;
-  if (action === 'upsert' && changed !== CHANGED.status) settlePart(change, CHANGED.status);
+
+  if (action === 'upsert' && changed !== CHANGED.status) {
+    // The status stays with the rest of the change: both are sent again once 99Food has processed the uploaded menu.
+    if (canSendWhole && isProcessingMenu()) return false;
+    settlePart(change, CHANGED.status);
+  }
   return true;
 }
 
+/** The category, dish or option that is switched. */
 interface Target {
-  /** What 99Food lists it as; missing where that is nothing, or nobody knows. */
+  /** Its id at 99Food. Undefined if 99Food doesn't have it, or it can't be told which of several entries it is. */
   id: string | undefined;
   name: string;
   isOnSale: boolean;
 }
 
-async function findTarget(change: QueuedChange, look: Look): Promise<Target | undefined> {
-  const { entityType, entityId, action, externalCode } = change;
-  const isOurs = Boolean(ninefood.get()?.lastSyncAt);
+/** Undefined if there is nothing to switch any more. */
+async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<Target | undefined> {
+  const { entityType, entityId, action } = change;
+  if (action === 'delete') return findDeletedDish(change, menuCache);
   if (entityType === 'category') {
     const category = hasDishes(entityId) && db.select().from(categories).where(eq(categories.id, entityId)).get();
     if (!category) return undefined;
-    const id = isOurs ? String(entityId) : (await look.readWhole()).findCategory(category)?.app_category_id;
+    const id = isOurMenuUploaded()
+      ? String(entityId)
+      : (await menuCache.readWhole()).findCategory(category)?.app_category_id;
     return { id, name: category.name, isOnSale: category.active };
   }
   if (entityType === 'extraGroupItem') {
     const option = readOption(entityId);
     if (!option) return undefined;
-    const id = isOurs ? optionId(option) : (await look.readWhole()).findOption(option);
+    const id = isOurMenuUploaded() ? optionId(option) : (await menuCache.readWhole()).findOptionId(option);
     return { id, name: option.name, isOnSale: option.available };
   }
   const dish = readOffer(entityId)?.product;
-  if (action !== 'delete') {
-    const id = dish && (NINEFOOD.itemOf!(dish) || (await look.readWhole()).find(dish)?.app_item_id);
-    return dish && { id, name: dish.name, isOnSale: isOffered(dish) };
-  }
-  // Typed in again and brought here meanwhile, another dish may be the one there.
-  const isAnothers = externalCode && db.select().from(products).where(eq(products.ninefoodItem, externalCode)).get();
-  if (dish || isAnothers) return undefined;
-  const isNumbered = !externalCode && (isOurs || (await look.readWhole()).isOurs);
-  return { id: isNumbered ? String(entityId) : (externalCode ?? undefined), name: '', isOnSale: false };
+  if (!dish) return undefined;
+  const id = NINEFOOD.itemOf!(dish) || (await menuCache.readWhole()).findItem(dish)?.app_item_id;
+  return { id, name: dish.name, isOnSale: isOffered(dish) };
 }
+
+async function findDeletedDish(
+  { entityId, externalCode: ninefoodItem }: QueuedChange,
+  menuCache: NinefoodMenuCache,
+): Promise<Target | undefined> {
+  const isBackOnMenu = readOffer(entityId) !== undefined;
+  // Staff have typed the dish in again, and it was matched with the item of the deleted one.
+  const hasSuccessor =
+    ninefoodItem && db.select().from(products).where(eq(products.ninefoodItem, ninefoodItem)).get() !== undefined;
+  if (isBackOnMenu || hasSuccessor) return undefined;
+  const deleted = { name: '', isOnSale: false };
+  if (ninefoodItem) return { ...deleted, id: ninefoodItem };
+  const isKnownByNumber = isOurMenuUploaded() || (await menuCache.readWhole()).hasOurNumbers;
+  return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
+}
+
+/**
+ * Once our menu was uploaded, the ids at 99Food are our own numbers. Until then, they must be looked up in its menu.
+ */
+const isOurMenuUploaded = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 const readOption = (id: number) =>
   db
@@ -103,20 +133,28 @@ const readOption = (id: number) =>
     .where(eq(extraGroupItems.id, id))
     .get();
 
-/** It may go on selling there, and nobody knows which one it is. */
-async function refuseUnclear({ entityType, entityId }: QueuedChange, name: string, look: Look): Promise<void> {
-  const { others, known } = await look.readWhole();
-  if (entityType === 'category' && known.some(([dish, { categoryId }]) => dish.isAvailable && categoryId === entityId))
+/**
+ * Fails if 99Food may still sell a dish or category that is off sale in ZarnFood, though none of its entries could be
+ * matched with it. Staff read the error and can take it off sale themselves.
+ */
+async function refuseIfStillSold(
+  { entityType, entityId }: QueuedChange,
+  name: string,
+  menuCache: NinefoodMenuCache,
+): Promise<void> {
+  const { matched, unmatched } = await menuCache.readWhole();
+  const isOfCategory = ([, { categoryId }]: (typeof matched)[number]) => categoryId === entityId;
+  if (entityType === 'category' && matched.some((pair) => pair[0].isAvailable && isOfCategory(pair)))
     throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
-  if (entityType === 'product' && others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
+  if (entityType === 'product' && unmatched.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
     throw new Refusal(explainUnclear({ name }));
 }
 
-/** For whoever holds up the others for long. */
-export async function sendSwitches(look: Look): Promise<void> {
+/** Sends all switches that are due. Called during an upload, while other queued changes wait for its end. */
+export async function sendSwitches(menuCache: NinefoodMenuCache): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     try {
-      if (!(await sendSwitch(change, look))) continue;
+      if (!(await sendSwitch(change, menuCache))) continue;
       repeatIfUndone(change);
       settle([change]);
     } catch (error) {

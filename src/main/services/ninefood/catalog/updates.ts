@@ -12,68 +12,69 @@ import { unsentParts } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { NOT_THERE, sendCategoryStatus, sendChange, sendStatus } from './client';
+import type { MatchedMenu } from './matched-menu';
+import { NinefoodMenuCache } from './menu-cache';
 import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
-import { pictureFor } from './pictures';
+import { photoFor } from './pictures';
 import { isNewestMenuUnderWay } from './processing';
-import { Look, type There } from './there';
 import { uploadMenu } from './upload';
 
-/**
- * Single things as they are now: 99Food shows them at once, where a whole menu takes its time. Nothing is to be done for
- * what is gone here.
+/*
+ * Single changes: one dish, option group, option or category. 99Food shows them at once, while it takes minutes to
+ * process a whole menu. Each function reads its row again after every wait, and sends nothing if the row was deleted
+ * meanwhile.
  */
 
-/** An ingredient is nobody's to order. */
-export async function syncProduct(productId: number, look = new Look()): Promise<void> {
-  if (!readOffer(productId)) return;
-  await bringUpToDate(`Item ${productId}`, look, async () => {
+export async function syncProduct(productId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
+  if (!readOffer(productId)) return; // deleted, or an ingredient
+  await sendOrUpload(`Item ${productId}`, menuCache, async () => {
     const { product } = readOffer(productId) ?? {};
-    const picture = product && (await pictureFor(product, await look.read()));
-    const there = await look.read();
+    const photo = product && (await photoFor(product, await menuCache.read()));
+    const matchedMenu = await menuCache.read();
     const offer = readOffer(productId);
     if (!offer) return;
-    if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, there);
-    await sendChange('item/updateItem', buildItem(offer, picture, there));
+    if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
+    await sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
   });
 }
 
-/** A dish may have many options: only those are sent that are different there. */
-async function sendChoices({ groups }: Offer, there: There): Promise<void> {
+/** Sends a dish's option groups, and those of its options that differ at 99Food: a dish may have many. */
+async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
-    const sent = buildOption(option, there);
-    const listed = there.items.get(sent.app_item_id);
-    if (!listed || Object.entries(sent).some(([key, value]) => listed[key] !== value))
-      await sendChange('item/updateItem', sent);
+    const item = buildOption(option, matchedMenu);
+    const listedItem = matchedMenu.items.get(item.app_item_id);
+    if (!listedItem || Object.entries(item).some(([key, value]) => listedItem[key] !== value))
+      await sendChange('item/updateItem', item);
   }
-  for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, there));
+  for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, matchedMenu));
 }
 
-export async function syncGroup(groupId: number, look = new Look()): Promise<void> {
+export async function syncGroup(groupId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!readGroup(groupId)) return;
-  await bringUpToDate(`Grupo de modificadores ${groupId}`, look, async () => {
-    const there = await look.read();
+  await sendOrUpload(`Grupo de modificadores ${groupId}`, menuCache, async () => {
+    const matchedMenu = await menuCache.read();
     const group = readGroup(groupId);
-    if (group) await sendChange('item/updateModifierGroup', buildGroup(group, there));
+    if (group) await sendChange('item/updateModifierGroup', buildGroup(group, matchedMenu));
   });
 }
 
-export async function syncOption(itemId: number, look = new Look()): Promise<void> {
+export async function syncOption(itemId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!readOption(itemId)) return;
-  await bringUpToDate(`Complemento ${itemId}`, look, async () => {
-    const there = await look.read();
+  await sendOrUpload(`Complemento ${itemId}`, menuCache, async () => {
+    const matchedMenu = await menuCache.read();
     const option = readOption(itemId);
-    if (option) await sendChange('item/updateItem', buildOption(option, there));
+    if (option) await sendChange('item/updateItem', buildOption(option, matchedMenu));
   });
 }
 
-export async function syncCategory(categoryId: number, look = new Look()): Promise<void> {
+export async function syncCategory(categoryId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!hasDishes(categoryId)) return;
-  await bringUpToDate(`Categoria ${categoryId}`, look, async () => {
-    const there = await look.read();
+  await sendOrUpload(`Categoria ${categoryId}`, menuCache, async () => {
+    const matchedMenu = await menuCache.read();
     const category = readCategory(categoryId);
     if (!category) return;
     try {
-      await sendChange('category/updateCategory', buildCategory(category, there));
+      await sendChange('category/updateCategory', buildCategory(category, matchedMenu));
     } catch (error) {
       // A whole menu leaves out categories that are off: an upload wouldn't bring this one to 99Food.
       if (category.active || !isRefusal(error, NOT_THERE)) throw error;
@@ -90,7 +91,7 @@ function readGroup(groupId: number) {
   return group && readExtraGroups(group.productId).find(({ id }) => id === groupId);
 }
 
-/** The same for somebody who asks for one of them by its number. */
+/** The same for requests, which name a row by its id: they fail if there is none. */
 const orRefuse =
   (read: (id: number) => unknown, sync: (id: number) => Promise<void>, refusal: (id: number) => string) =>
   async (id: number): Promise<void> => {
@@ -106,8 +107,11 @@ export const updateModifierGroup = orRefuse(
 );
 export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
 
-/** Until our menu is there, its numbers may stand for anything; and what is new comes there with the whole menu. */
-async function bringUpToDate(what: string, look: Look, send: () => Promise<void>): Promise<void> {
+/**
+ * Sends a single change. If our menu was never uploaded, or 99Food doesn't have the changed entry yet, uploads the
+ * whole menu instead. `what` names the entry in the log.
+ */
+async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: () => Promise<void>): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   let refusal: Refusal | undefined;
   try {
@@ -119,14 +123,14 @@ async function bringUpToDate(what: string, look: Look, send: () => Promise<void>
   }
   loggerService.warn('99Food', `${what} não existe no 99Food. Executando sincronização completa do cardápio...`);
   try {
-    await uploadMenu({ look });
+    await uploadMenu({ menuCache });
   } catch (error) {
-    // An outage is still one to whoever tries again.
+    // The first refusal says what is wrong. The upload's code is kept: after an outage, the queue retries sooner.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }
 
-/** Whatever it is here. */
+/** For requests that only switch a category or a dish at 99Food. What ZarnFood has stored isn't read or changed. */
 export const updateCategoryStatus = (categoryId: number, status: number): Promise<void> =>
   sendCategoryStatus(String(categoryId), availability(status === 1));
 

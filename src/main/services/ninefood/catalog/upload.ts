@@ -14,49 +14,53 @@ import { changesFor, noteUploaded, settle } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
-import { recogniseNinefoodMenu } from './first-look';
+import { NinefoodMenuCache } from './menu-cache';
 import { buildMenu } from './payload';
-import { pictureFor } from './pictures';
+import { photoFor } from './pictures';
+import { matchNinefoodMenuIfQueued } from './queued-match';
 import { sendSwitches } from './switches';
-import { Look } from './there';
 
 interface Upload {
+  /** Shows the progress on the screens. */
   report?: Report;
-  /** Nothing stays there but what is here. */
+  /** Staff have chosen "Subir Catálogo": everything at 99Food that isn't in ZarnFood is deleted. */
   isReplacing?: boolean;
-  look?: Look;
+  menuCache?: NinefoodMenuCache;
 }
 
-/** Makes 99Food's menu the one that is here, while somebody watches. */
+/** Replaces 99Food's menu with ours, and shows the progress on the screens. */
 export const syncLocalToNinefood = (): Promise<void> =>
   exchangeMenu('99food', (report) => uploadMenu({ report, isReplacing: true }));
 
-/** Something changed here that only a whole upload brings there. */
+/** Notes that our menu has changes which only an upload of the whole menu brings to 99Food. */
 export function noteMenuIsAhead(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
 
-/** Pictures take minutes. What is sent after them is the menu as it is by then. */
+/**
+ * Uploads our whole menu. Its photos are sent first, which may take minutes. The menu is read only after that, so that
+ * it contains what was changed meanwhile.
+ */
 export async function uploadMenu({
   report = () => {},
   isReplacing = false,
-  look = new Look(),
+  menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
-  await recogniseNinefoodMenu({ isGivenUp: isReplacing });
-  look.forget(); // dishes may have changed there since, by what was sent before
-  const pictures = await publishPictures(report, look, isReplacing);
+  await matchNinefoodMenuIfQueued({ isReplacing });
+  menuCache.forget(); // single changes that were sent since have changed 99Food's menu
+  const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
-  look.forget();
-  const listed = await (isReplacing ? look.read() : look.readWhole());
-  const there = isReplacing ? undefined : listed;
+  menuCache.forget();
+  const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
 
   const { lastSyncAt } = ninefood.get()!;
-  const waiting = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
+  const uploadedChanges = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
   const active = db.select().from(categories).where(eq(categories.active, true));
-  const ordered = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
-  const menu = buildMenu(ordered, readOffers(), pictures, there);
+  const activeCategories = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
+  const menu = buildMenu(activeCategories, readOffers(), photos, isReplacing ? undefined : matchedMenu);
   const { syncPending } = getSettings();
+  // Set before the upload: a change that is made while it runs sets it to true again.
   ninefood.update({ settings: { syncPending: false } });
   let uploadTask: string | undefined;
   try {
@@ -65,40 +69,49 @@ export async function uploadMenu({
     ninefood.update({ settings: { syncPending } });
     throw error;
   } finally {
-    look.forget();
+    menuCache.forget();
   }
   transaction(() => {
+    // From now on, the ids at 99Food are our own numbers.
     db.update(products).set({ ninefoodItem: null }).run();
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTask } });
-    // 99Food may list them for a while.
-    const replaced = isReplacing ? listed.others.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
+    // 99Food may go on listing the replaced dishes for a while. They must not be matched with ours.
+    const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Until 99Food shows our first menu, its numbers may still be anybody's.
-    settle(waiting.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
-    noteUploaded(waiting);
+    // The uploaded changes are also sent singly, because 99Food shows those sooner. Not after a first upload: until
+    // 99Food has processed it, our numbers may stand for the store's former dishes.
+    settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
+    noteUploaded(uploadedChanges);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
 }
 
 const SWITCHES_EVERY_MS = 1000;
 
-/** What runs out in the meantime goes off sale there all the same. */
-async function publishPictures(report: Report, look: Look, isReplacing: boolean): Promise<Map<number, string>> {
-  await sendSwitches(look);
-  const there = await (isReplacing ? look.read() : look.readWhole());
-  const pictures = new Map<number, string>();
+/**
+ * Sends 99Food the photos of all dishes. Answers their addresses by the dishes' ids. What is sold out meanwhile is
+ * taken off sale at 99Food without waiting for the rest of the photos.
+ */
+async function publishPhotos(
+  report: Report,
+  menuCache: NinefoodMenuCache,
+  isReplacing: boolean,
+): Promise<Map<number, string>> {
+  await sendSwitches(menuCache);
+  const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
+  const photos = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
   let switchedAt = steadyNow();
   for (const [index, dish] of dishes.entries()) {
     if (dish.imagePath)
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
-    const address = await pictureFor(dish, there, isReplacing);
-    if (address) pictures.set(dish.id, address);
+    const address = await photoFor(dish, matchedMenu, { isReplacing });
+    if (address) photos.set(dish.id, address);
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
-    await sendSwitches(look);
+    await sendSwitches(menuCache);
     switchedAt = steadyNow();
   }
-  return pictures;
+  return photos;
 }
 
 const readOffers = (): Offer[] =>

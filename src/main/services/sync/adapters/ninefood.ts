@@ -3,34 +3,33 @@ import { withErrorPrefix } from '@main/utils/error-prefix';
 import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
 import { isOutage } from '../../ninefood/api';
+import { NinefoodMenuCache } from '../../ninefood/catalog/menu-cache';
 import { repeatIfUndone } from '../../ninefood/catalog/processing';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
-import { Look } from '../../ninefood/catalog/there';
 import { ninefoodService } from '../../ninefood/ninefood.service';
 import type { QueuedChange } from '../queued-changes';
 import type { Adapter } from './adapter';
 
 const { catalog } = ninefoodService;
 
-async function send(change: QueuedChange, look: Look): Promise<void> {
-  if (isSwitch(change) && (await sendSwitch(change, look))) return;
+async function send(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<void> {
+  if (isSwitch(change) && (await sendSwitch(change, menuCache))) return;
   const { entityType, entityId, action } = change;
   if (action === 'delete') return;
-  if (entityType === 'all') await catalog.uploadMenu({ look });
+  if (entityType === 'all') await catalog.uploadMenu({ menuCache });
   else if (entityType === 'listing') await catalog.matchMenuIfQueued();
-  else if (entityType === 'category') await catalog.syncCategory(entityId, look);
-  else if (entityType === 'extraGroup') await catalog.syncGroup(entityId, look);
-  else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId, look);
-  else await catalog.syncProduct(entityId, look);
+  else if (entityType === 'category') await catalog.syncCategory(entityId, menuCache);
+  else if (entityType === 'extraGroup') await catalog.syncGroup(entityId, menuCache);
+  else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId, menuCache);
+  else await catalog.syncProduct(entityId, menuCache);
 }
 
-/** 99Food knows everything by its number here. */
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
   goesFirst: isSwitch,
   startPass: () => {
-    const look = new Look();
+    const menuCache = new NinefoodMenuCache();
     return (change) => {
       const { entityType, entityId } = change;
       const failure =
@@ -39,7 +38,7 @@ export const ninefoodAdapter: Adapter = {
           : `Falha ao sincronizar ${entityType} (${entityId}) com 99Food`;
       return withErrorPrefix(failure, () =>
         betweenExchanges('99food', async () => {
-          await send(change, look);
+          await send(change, menuCache);
           repeatIfUndone(change);
         }),
       );

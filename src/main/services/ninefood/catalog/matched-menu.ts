@@ -1,0 +1,165 @@
+import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
+import { products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import type { SyncEntityType } from '@shared/types/values';
+
+import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { matchDishes } from '../../marketplaces/catalogue/match-dishes';
+import { isOnTheMenu } from '../../menu/on-the-menu';
+import type { NineFoodMenu } from './client';
+import { hasOurIdFormat, hasOurNumbers, isSameName, toListedMenu } from './listing';
+
+type Category = NineFoodMenu['categories'][number];
+type Item = NineFoodMenu['items'][number];
+type Group = NineFoodMenu['modifier_groups'][number];
+
+/** A whole menu in the form in which it is uploaded. */
+interface UploadedMenu {
+  categories: Pick<Category, 'app_category_id' | 'category_name' | 'app_item_ids'>[];
+  items: (Pick<Item, 'app_item_id'> & { app_modifier_group_ids?: string[] })[];
+  modifier_groups: Pick<Group, 'app_modifier_group_id' | 'app_mg_items'>[];
+}
+
+/**
+ * 99Food's menu, with its dishes matched with ours. Our dish 17 has the item id "17" at 99Food if our menu was uploaded
+ * there. At a store that had a menu of its own before, the item may be called "x-tudo": then the dish is found by its
+ * name.
+ */
+export class MatchedMenu {
+  /** True if our menu was uploaded to this store: an item id such as "17" then means our dish 17. */
+  readonly hasOurNumbers: boolean;
+  /** 99Food's items by their ids: dishes and options. */
+  readonly items: ReadonlyMap<string, Item>;
+  /** The menu in the form that all marketplaces share, without the dishes that were deleted in ZarnFood. */
+  readonly listed: ListedCategory[];
+  /** Each dish that is on both menus: as 99Food lists it, and our own. */
+  readonly matched: [ListedProduct, Product][];
+  /** The dishes at 99Food that match none of ours. */
+  readonly unmatched: ListedProduct[];
+  /** The error that kept a part of 99Food's menu from being read. That part is missing in this one. */
+  readonly problem: Error | undefined;
+  private readonly menu: NineFoodMenu;
+  private readonly itemsByDish: ReadonlyMap<number, Item>;
+
+  constructor(menu: NineFoodMenu & { problem?: Error }) {
+    this.menu = menu;
+    this.problem = menu.problem;
+    this.hasOurNumbers = hasOurNumbers(menu);
+    const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
+    const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
+    // The item has our number, but no dish does any more. It must not be matched with a newer dish of the same name.
+    const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
+    const listed = toListedMenu(menu);
+    this.listed = listed.map((category) => ({
+      ...category,
+      products: category.products.filter((dish) => !isDeletedHere(dish)),
+    }));
+    const deleted = new Set(readSetting('deleted_items'));
+    const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { byNumber: true, deleted });
+    this.matched = [...tied, ...found];
+    const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
+    this.unmatched = [...unknown, ...unclear, ...deletedHere];
+    this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
+    this.itemsByDish = new Map(this.matched.map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
+  }
+
+  /** Finds a category, dish or option by its id at 99Food. A category and a dish may have the same id. */
+  findById = (type: SyncEntityType, id: string): Category | Item | undefined =>
+    type === 'category' ? this.menu.categories.find((each) => each.app_category_id === id) : this.items.get(id);
+
+  /** Finds the item that our dish is matched with. */
+  findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
+
+  /** Finds our category at 99Food: by our number, by its name, or as the category that lists only dishes of ours. */
+  findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
+    const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
+    const { categories } = this.menu;
+    return (
+      categories.find(({ app_category_id: listed }) => this.hasOurNumbers && listed === String(id)) ??
+      categories.find(({ category_name: listed }) => isSameName(listed, name)) ??
+      categories.find(({ app_item_ids: ids }) => ids.length > 0 && ids.every((each) => dishes.has(each)))
+    );
+  }
+
+  /** Finds the id of a dish's option at 99Food by the option's name. */
+  findOptionId({ productId, name }: { productId: number; name: string }): string | undefined {
+    const groupIds = this.findItem({ id: productId })?.app_modifier_group_ids ?? [];
+    const groups = this.menu.modifier_groups.filter(({ app_modifier_group_id: id }) => groupIds.includes(id));
+    const ids = groups.flatMap(({ app_mg_items: options }) => options.map(({ app_item_id: id }) => id));
+    return ids.find((id) => isSameName(this.items.get(id)?.item_name ?? '', name));
+  }
+
+  /**
+   * The ids of the option groups that staff have added to our dish on 99Food's own page. None if the store's menu was
+   * made there: its groups are in ZarnFood since it was downloaded.
+   */
+  groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
+    const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
+    const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
+      !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
+    return this.menu.modifier_groups.filter(isAdded).map(({ app_modifier_group_id: id }) => id);
+  }
+
+  /** The options that staff have added to one of our option groups on 99Food's own page. */
+  optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
+    const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
+    const isAdded = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
+      !hasOurIdFormat(id) && !ourOptions.some(({ name }) => name === this.items.get(id)?.item_name);
+    return group?.app_mg_items.filter(isAdded) ?? [];
+  }
+
+  /**
+   * Adds to our menu the dishes that staff have added on 99Food's own page, with their categories, option groups and
+   * options. An upload of our menu alone would delete them.
+   */
+  extend(ourMenu: UploadedMenu) {
+    const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
+    const addedItems = new Map(added.map(({ tie }) => [tie, this.items.get(tie)!]));
+    const items = [...ourMenu.items, ...addedItems.values()];
+
+    const groupIds = new Set(items.flatMap(({ app_modifier_group_ids: ids = [] }) => ids));
+    for (const { app_modifier_group_id: id } of ourMenu.modifier_groups) groupIds.delete(id);
+    const addedGroups = this.menu.modifier_groups.filter(({ app_modifier_group_id: id }) => groupIds.has(id));
+    const groups = [...ourMenu.modifier_groups, ...addedGroups.map(complete)];
+
+    const optionIds = new Set(
+      groups.flatMap(({ app_mg_items: options }) => options.map((option) => option.app_item_id)),
+    );
+    for (const { app_item_id: id } of items) optionIds.delete(id);
+    const addedOptions = this.menu.items.filter(({ app_item_id: id }) => optionIds.has(id));
+    return {
+      categories: this.placeInCategories([...addedItems.keys()], ourMenu.categories),
+      items: [...addedOptions, ...items],
+      modifier_groups: groups,
+    };
+  }
+
+  /**
+   * Lists items in the same categories as at 99Food. Categories that are missing among ours keep their position there.
+   */
+  private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
+    const unplaced = new Set(itemIds);
+    const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>
+      ids.filter((id) => unplaced.delete(id));
+    const placed = ourCategories.map((category) => {
+      const isSame = ({ app_category_id: id, category_name: name }: Category) =>
+        id === category.app_category_id || name === category.category_name;
+      const added = this.menu.categories.filter(isSame).flatMap(takeUnplaced);
+      return { ...category, app_item_ids: [...category.app_item_ids, ...added] };
+    });
+    for (const [position, category] of this.menu.categories.entries()) {
+      const added = takeUnplaced(category);
+      if (added.length > 0) placed.splice(position, 0, { ...category, app_item_ids: added });
+    }
+    return placed;
+  }
+}
+
+/** Adds two fields that 99Food wants for an uploaded group, but leaves out when it lists the group. */
+const complete = (group: Group) => ({
+  is_required: group.quantity_min_permitted ? 1 : 2,
+  buy_mode: (group.quantity_max_permitted ?? 1) > 1 ? 1 : 0,
+  ...group,
+});

@@ -1,0 +1,25 @@
+import type { SyncEntityType } from '@shared/types/values';
+
+import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
+import { fetchReadableMenu } from './client';
+import { MatchedMenu } from './matched-menu';
+
+/** 99Food's menu, read once for several changes in a row. */
+export class NinefoodMenuCache extends MenuCache<MatchedMenu> {
+  constructor() {
+    super(async () => new MatchedMenu(await fetchReadableMenu()));
+  }
+
+  /** Fails unless all of the menu can be read: a missing entry could be taken for one that 99Food doesn't have. */
+  async readWhole(): Promise<MatchedMenu> {
+    const menu = await this.read();
+    if (menu.problem) throw menu.problem;
+    return menu;
+  }
+
+  /** Updates the cached menu after an entry was put on sale (1) or off sale (2). */
+  async noteStatus(type: SyncEntityType, id: string, status: 1 | 2): Promise<void> {
+    const entry = (await this.latest)?.findById(type, id);
+    if (entry) entry.status = status;
+  }
+}

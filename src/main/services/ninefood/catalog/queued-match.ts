@@ -1,0 +1,93 @@
+import { transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { extraGroupItems, products } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
+
+import type { ListedGroup, ListedOption } from '../../marketplaces/catalogue/listed-menu';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { enqueueSoldOut, tieDish } from '../../marketplaces/catalogue/match-menus';
+import { pairByName } from '../../marketplaces/catalogue/product-writer';
+import { matchMenuIfQueued } from '../../marketplaces/catalogue/queued-match';
+import { lastNumber } from '../../menu/numbers';
+import { readExtraGroups } from '../../menu/product-options';
+import { notificationsService } from '../../notification.service';
+import { UNDECIDED } from '../../sync/adapters/adapter';
+import { findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
+import { ninefood, tellStatus } from '../access';
+import { fetchMenu, fetchReadableMenu } from './client';
+import { hasOurIdFormat, hasOurNumbers } from './listing';
+import { MatchedMenu } from './matched-menu';
+
+/**
+ * Matches 99Food's menu with ours if that is queued, such as after a store was paired. Fails if an upload of our menu
+ * would delete dishes at 99Food: then staff have to choose between the two menus. With `isReplacing` they have chosen
+ * ours.
+ */
+export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
+  if (!findQueuedMatch('ninefood')) return;
+  await matchMenuIfQueued(NINEFOOD, async () => {
+    const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
+    // Another menu has taken the place of ours, so that the ids at 99Food aren't our numbers any more.
+    if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
+    const matchedMenu = new MatchedMenu(menu);
+    if (!isReplacing) refuseLosses(matchedMenu);
+    return matchedMenu.listed;
+  });
+  tellStatus();
+}
+
+const ONLY_THERE = 'O 99Food tem pratos ou opções que não estão aqui';
+const WHAT_TO_PRESS = 'Nas configurações do 99Food, use "Baixar Catálogo" ou "Subir Catálogo".';
+
+/**
+ * Fails if an upload of our menu would delete something at 99Food, and asks staff which menu shall stay. They get one
+ * notice, and another one after each start of the program.
+ */
+function refuseLosses(matchedMenu: MatchedMenu): void {
+  const losses = findLosses(matchedMenu);
+  const queuedMatch = findQueuedMatch('ninefood');
+  if (losses.length === 0 || !queuedMatch) return;
+  const isFirstRefusal = queuedMatch.status !== 'undecided';
+  // Until staff have chosen, 99Food still hears what is on sale. That needs the ids of the matched dishes.
+  transaction(() => {
+    matchedMenu.matched.forEach(tieDish);
+    const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
+    if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
+  });
+  leaveToStaff(queuedMatch, ONLY_THERE);
+  if (isFirstRefusal) {
+    const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];
+    notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
+    tellStatus();
+  }
+  throw new Refusal(`${ONLY_THERE}. ${WHAT_TO_PRESS}`, { code: UNDECIDED });
+}
+
+/** Lists the dishes at 99Food that an upload of our menu would delete, or whose options it would delete. */
+function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
+  const [lastDish, lastOption] = [lastNumber(products), lastNumber(extraGroupItems)];
+  /**
+   * For a dish or option at 99Food that ZarnFood doesn't have. `lastOfOurs` is the highest number given here so far.
+   */
+  const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
+    // The store has a menu of its own, and ours would replace all of it.
+    if (!areNumbersOurs) return true;
+    // Staff have added it on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
+    if (!hasOurIdFormat(tie)) return false;
+    // A number up to the last one was given here once: the entry was deleted here on purpose. A higher one is unknown
+    // here since an older backup was restored.
+    return isAvailable && Number(/\d+/.exec(tie)) > lastOfOurs;
+  };
+  const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>
+    pairByName(listedGroups, ourGroups).some(([{ options }, ourGroup]) =>
+      pairByName(options, ourGroup?.items ?? []).some(
+        ([option, ourOption]) => !ourOption && isLoss(option, lastOption),
+      ),
+    );
+  const lostDishes = unmatched.filter((dish) => isLoss(dish, lastDish));
+  const incompleteDishes = matched.filter(([{ groups }, { id }]) => losesOptions(groups, readExtraGroups(id)));
+  return [
+    ...lostDishes.map(({ name }) => `${name}: não foi reconhecido no cardápio daqui.`),
+    ...incompleteDishes.map(([{ name }]) => `${name}: tem opções que não estão aqui.`),
+  ];
+}
