@@ -9,14 +9,14 @@ interface ProductSearchProps {
   placeholder: string;
   products: readonly InventoryProduct[];
   isFound: (product: InventoryProduct, search: string) => boolean;
-  /** What stands beside a product's name. */
+  /** Shown beside a found product's name, such as its cost. */
   details: (product: InventoryProduct) => ReactNode;
-  /** Where what isn't found is made. */
+  /** Shown if nothing is found: tells where staff can create the missing product. */
   missing?: string;
   onChoose: (product: InventoryProduct) => void;
 }
 
-/** Adds products to a list one after the other, by a part of their name and Enter. */
+/** A search field to choose products one after the other: staff type a part of the name and press Enter. */
 export function ProductSearch({
   label,
   placeholder,
@@ -48,7 +48,7 @@ export function ProductSearch({
         onChange={setSearch}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !search.trim()) return;
-          // Not the whole form.
+          // Enter would otherwise submit the form around this field.
           event.preventDefault();
           if (found[0]) choose(found[0]);
         }}

@@ -25,19 +25,19 @@ import { ProductSearch } from './ProductSearch';
 
 export interface RecipeEditorProps {
   productId: number;
-  /** As it is typed at the moment, saved or not. */
+  /** The price in the product's form, even if it isn't saved yet. */
   salePrice: number;
-  /** Called with the recipe's cost once it is stored. */
+  /** Called with the cost of the ingredients after the recipe was saved. */
   onCostChange: (cost: number) => void;
-  /** Says whether there is something to lose by leaving. */
+  /** Called with true when staff change the recipe, and with false when it is saved. */
   onUnsavedChange: (isUnsaved: boolean) => void;
 }
 
-/** What a product is made of. Selling it takes these ingredients out of the stock. */
+/** Edits the recipe of a product. Each sale of the product takes these ingredients from stock. */
 export function RecipeEditor(props: RecipeEditorProps) {
   const inventory = useRequest(IpcChannel.STOCK_GET_PRODUCTS, []);
   const recipe = useRequest(IpcChannel.STOCK_GET_RECIPE, [props.productId]);
-  // Without the stored lines a save would delete them.
+  // Don't show an empty recipe if the stored one can't be loaded: staff would take it for the real one.
   if (inventory.error || recipe.error) {
     return (
       <ErrorState
@@ -54,7 +54,7 @@ export function RecipeEditor(props: RecipeEditorProps) {
 }
 
 interface Line {
-  /** None until it is stored. */
+  /** Missing for a line that isn't saved yet. */
   id?: number;
   ingredientId: number;
   name: string;
@@ -116,7 +116,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
     await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items }, 'changes');
     toast.success('Ficha Técnica (composição) salva com sucesso!');
     onUnsavedChange(false);
-    // Each line is stored with what its ingredient costs now, which may differ from what stood here.
+    // Saving also updates the cost of each line, because an ingredient's cost may have changed. Show the new ones.
     const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
     setLines(kept.map(toLine));
     setStoredLines(kept.map(toLine));
@@ -152,7 +152,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
             </TableHead>
             <tbody>
               {lines.map(({ ingredientId, name, unit, quantity, unitCost, notes }, position) => (
-                // A recipe that was imported may name an ingredient twice.
+                // The ingredient's id alone isn't unique: an imported recipe may have two lines for one ingredient.
                 <TableRow key={`${ingredientId} ${position}`}>
                   <Cell className="min-w-60">
                     <span className="mb-1 block font-semibold">{name}</span>

@@ -24,7 +24,9 @@ const TABS = [
   { value: 'balance', label: 'Balanço Físico', icon: Scale },
 ] as const;
 
-/** What is looked for and half typed stays while somebody looks at another tab. */
+/**
+ * The stock page. It holds the filters and half-typed entries of its tabs, so that they stay when staff change tabs.
+ */
 export default function StockPage() {
   const navigate = useNavigate();
   const isEnabled = useRequest(IpcChannel.STOCK_GET_SETTINGS, [], { reloadOn: ['stock:updated'] }).data?.stock_enabled;

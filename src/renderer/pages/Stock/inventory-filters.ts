@@ -3,22 +3,24 @@ import type { Product } from '@shared/types/records';
 import { mentions } from '@shared/utils/search';
 import { type StockLevel, stockLevel } from '@shared/utils/stock';
 
-/** What is bought to cook with, and what is sold as it came. */
+/** 'ingredients' are products that the kitchen uses. 'finished' ones, such as drinks, are only sold. */
 export type InventoryPart = 'ingredients' | 'finished';
 
 export interface InventoryFilters {
   part: InventoryPart;
   search: string;
-  /** Null for all. */
+  /** Null for all categories. */
   categoryId: number | null;
   level: StockLevel | null;
 }
 
-/** What is both sold and cooked with is counted with the ingredients. */
+/**
+ * True if a product belongs to this part of the inventory. One that is both sold and an ingredient is an ingredient.
+ */
 export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: InventoryPart): boolean =>
   (productType === 'finished') === (part === 'finished');
 
-/** By its name or its code. */
+/** True if the product's name or code contains the searched text. */
 export const isFound = ({ name, externalCode }: Pick<Product, 'name' | 'externalCode'>, search: string): boolean =>
   mentions(name, search) || mentions(externalCode, search);
 

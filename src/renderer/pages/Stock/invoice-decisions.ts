@@ -2,11 +2,11 @@ import type { MatchedNFeItem, ParsedNFe } from '@shared/channels/purchase';
 import type { InvoiceMatch } from '@shared/schemas/purchasing';
 import type { Category } from '@shared/types/records';
 
-/** What becomes of a line of an invoice: with neither a product nor `createNew` it changes no stock. */
+/** What staff chose for a line of an invoice. Without `productId` and `createNew`, the line is ignored. */
 export interface Decision {
   productId: number | null;
   createNew: boolean;
-  /** Kept while something else is chosen: what was typed is there again on the way back. */
+  /** The fields for a new product. They are kept if staff choose something else, in case they change their mind. */
   newProductData: NonNullable<InvoiceMatch['newProductData']>;
 }
 

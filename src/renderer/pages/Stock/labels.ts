@@ -11,7 +11,7 @@ import {
   TriangleAlert,
 } from 'lucide-react';
 
-/** A movement among the latest events. */
+/** How the dashboard's list of recent activity shows each kind of stock movement. */
 export const MOVEMENT_EVENTS: Readonly<Record<StockMovementType, { label: string; icon: LucideIcon; tone: Tone }>> = {
   sale: { label: 'Venda Direta', icon: ShoppingCart, tone: 'danger' },
   purchase: { label: 'Entrada por Compra', icon: ArrowDownToLine, tone: 'success' },

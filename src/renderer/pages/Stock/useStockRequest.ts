@@ -3,10 +3,10 @@ import type { Succeeded } from '@renderer/lib/errors';
 import type { RequestOptions } from '@renderer/lib/useRequest';
 import type { ChannelName, Channels } from '@shared/channels';
 
-/** What has failed when the stock can't be read. */
+/** The error message if the stock can't be loaded. */
 export const READING_FAILURE = 'Erro ao buscar dados de estoque';
 
-/** Follows the stock: what is sold, received or counted anywhere shows at once. */
+/** Like `useRequest`, but loads the data again whenever the stock changes, also by sales and on other screens. */
 export const useStockRequest = <C extends ChannelName>(
   channel: C,
   args: Parameters<Channels[C]> | null,

@@ -3,10 +3,12 @@ import type { Option } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Supplier } from '@shared/types/records';
 
-/** More than any restaurant buys from: whoever isn't offered can't be chosen. */
+/**
+ * The list must hold every supplier, or else the missing ones couldn't be chosen. No restaurant has more than these.
+ */
 const ALL = 1000;
 
-/** The active suppliers, for a choice among them. */
+/** Loads the active suppliers, for fields where staff choose one. */
 export const useSuppliers = () =>
   useRequest(IpcChannel.SUPPLIER_LIST, [{ limit: ALL }], { reloadOn: ['supplier:updated'] });
 

@@ -83,7 +83,7 @@ function ProductForm({
       busy={isSubmitting}
       initialFocus={() => {
         setFocus('name');
-        return false; // The dialog needn't set the focus itself.
+        return false; // the focus is already set
       }}
       footer={
         <>

@@ -46,7 +46,7 @@ const ClassBadge = ({ name }: { name: AbcCurveItem['class'] }) => (
   <Badge tone={CLASSES[name].tone}>CLASSE {name}</Badge>
 );
 
-/** Which few products bring most of the money. */
+/** Shows which products bring in most of the revenue, as a chart and as a table. */
 export function ABCChart({ data: { products } }: { data: AbcCurve }) {
   if (products.length === 0) {
     return (
@@ -147,7 +147,7 @@ export function ABCChart({ data: { products } }: { data: AbcCurve }) {
         label="Curva ABC"
         columns={COLUMNS}
         rows={products}
-        // Sold under two names, a product is there twice.
+        // A product that was renamed has a row for each name under which it was sold.
         rowKey={({ productId, name }) => `${productId} ${name}`}
       />
     </div>

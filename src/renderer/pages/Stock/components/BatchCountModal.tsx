@@ -6,12 +6,12 @@ import { CountSheet } from './CountSheet';
 import { StartCount } from './StartCount';
 
 interface BatchCountModalProps {
-  /** A count that goes on; none for a new one. */
+  /** The stock count to continue. Missing for a new one. */
   activeSession?: StockCount;
   onClose: () => void;
 }
 
-/** Counts what is on the shelves, with the house open or not. */
+/** Lets staff count the stock: first the start of a new count, then the sheet for the quantities. */
 export function BatchCountModal({ activeSession, onClose }: BatchCountModalProps) {
   const [started, setStarted] = useState<{ session: StockCount; part: InventoryPart | null } | null>(
     activeSession ? { session: activeSession, part: null } : null,

@@ -3,7 +3,10 @@ import { formatMoney } from '@shared/utils/money';
 
 import { formatUnitCost } from '../unit-cost';
 
-/** What one unit costs. Money is typed to the cent; a finer cost is told in full, and stays until another is typed. */
+/**
+ * A field for the cost of one unit. Staff can only type whole cents. A stored cost with more decimals, such as R$
+ * 0.0185 for a gram, is shown below the field and stays until staff type another one.
+ */
 export const CostInput = (props: MoneyInputProps) => (
   <div>
     <MoneyInput {...props} />

@@ -37,21 +37,21 @@ const PARTS: { value: InventoryPart | null; label: string }[] = [
 
 interface CountSheetProps {
   session: StockCount;
-  /** What is counted; null for everything. */
+  /** Which products are counted. Null for all. */
   part: InventoryPart | null;
   onClose: () => void;
 }
 
 /**
- * Each quantity is kept as soon as it is typed, measured against the stock of that moment: sales go on meanwhile, and
- * whoever stops here goes on later. What nobody counts keeps its stock.
+ * The sheet for the counted quantities. Each quantity is saved at once and compared with the stock at that moment, so
+ * staff can go on selling, or continue the count later. Products that nobody counts keep their stock.
  */
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, [session.categoryId]);
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   const count = counts.data?.find(({ id }) => id === session.id) ?? session;
-  /** On its way to the hub. Null takes a count back. */
+  /** Typed quantities that aren't saved yet, by product id. Null undoes the count of a product. */
   const [typed, setTyped] = useState<ReadonlyMap<number, number | null>>(new Map());
   const [search, setSearch] = useState('');
   const [shownPart, setShownPart] = useState<InventoryPart | null>(null);
@@ -63,7 +63,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /** As the row shows it: the stock that the count was measured against, or the present one. */
+  /** What a row shows: the counted quantity, and the stock that it was compared with. Uncounted: the present stock. */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = kept.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
@@ -78,7 +78,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
       countId: session.id,
       items: [{ productId, countedQuantity }],
     });
-    // What wasn't kept stays on the sheet, and is sent once more at the end.
+    // A quantity that couldn't be saved stays in `typed`, and is sent again when staff finish the count.
     if (!(await orToast(request, 'Erro ao salvar contagem', { id: 'count' }))) return;
     await counts.reload();
     setTyped((last) => {
@@ -102,14 +102,16 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
 
   function goToRow(index: number) {
     if (index < 0 || index >= shown.length) return searchField.current?.select();
-    // Far down the list it isn't drawn yet.
+    // Only visible rows are rendered. `flushSync` renders this one now, so that its field can get the focus.
     flushSync(() => setRow(index));
     const field = table.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] input`);
     field?.focus();
     field?.select();
   }
 
-  /** Before the field sees them: its own arrows would change what was counted. */
+  /**
+   * Moves between the fields by keyboard. Runs before the field's own handler, whose arrow keys change the quantity.
+   */
   function handleKeys(event: KeyboardEvent<HTMLElement>) {
     const step = STEPS[event.key];
     const target = event.target as HTMLElement;
@@ -152,7 +154,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
         </>
       }
     >
-      {/* The keys belong to the fields inside. */}
+      {/* The <div> needs no role: it only handles the keys of the fields inside. */}
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
       <div ref={table} onKeyDownCapture={handleKeys} className="flex h-[calc(100vh-15.5rem)] min-h-80 flex-col gap-4">
         <div className="flex flex-wrap items-center gap-3">
@@ -218,7 +220,7 @@ interface CountRowProps {
   product: InventoryProduct;
   index: number;
   system: number;
-  /** Null where nobody has counted. */
+  /** Null if this product wasn't counted yet. */
   counted: number | null;
   onType: (quantity: number | null) => void;
   onKeep: (quantity: number | null) => void;
@@ -243,10 +245,10 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
           aria-label={`Quantidade contada de ${name}`}
           decimals={3}
           min={0}
-          // Shown until one is typed: what isn't counted stays as it is.
+          // Until staff type a quantity, the field shows the stock in grey: it stays if nobody counts the product.
           placeholder={formatDecimal(system)}
           value={counted}
-          // An emptied field means that there is nothing on the shelf.
+          // If staff empty the field, the counted quantity is 0.
           onChange={(quantity) => onType(quantity ?? 0)}
           onCommit={(quantity) => onKeep(quantity ?? 0)}
         />

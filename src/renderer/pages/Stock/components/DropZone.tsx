@@ -6,15 +6,15 @@ interface DropZoneProps {
   title: string;
   description: string;
   onDrop: (file: File) => void;
-  /** The button for those who don't drag. */
+  /** A button to choose the file without dragging. */
   children: ReactNode;
 }
 
-/** Takes a file from the desktop. */
+/** An area where staff can drop a file. */
 export function DropZone({ title, description, onDrop, children }: DropZoneProps) {
   const [isOver, setIsOver] = useState(false);
   return (
-    // By keyboard there is the button inside.
+    // Keyboard users can't drop files. They choose one with the button inside.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <section
       aria-label={title}

@@ -12,14 +12,14 @@ import { InvoiceItem } from './InvoiceItem';
 import { InvoiceSummary } from './InvoiceSummary';
 
 interface ImportNFeModalProps {
-  /** One that was dropped on the page. */
+  /** The file that staff dropped on the page. Without it, the dialog asks for a file. */
   file?: File;
   onClose: () => void;
-  /** With the draft that the invoice has become. */
+  /** Called with the purchase order that was made from the invoice. */
   onSuccess: (order: PurchaseOrder) => unknown;
 }
 
-/** Makes a purchase order of a supplier's electronic invoice. */
+/** Makes a purchase order from a supplier's electronic invoice. */
 export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps) {
   const { invoke } = useIpc();
   const products = useRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
@@ -30,7 +30,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
   const [submitting, submit] = usePending(createOrder);
 
   useEffect(() => {
-    // New products start in the first category.
+    // Wait for the categories, because new products are put into the first one by default.
     if (file && !isWaiting) read(file);
   }, [file, isWaiting, read]);
 
@@ -66,7 +66,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
       title="Importar Nota Fiscal Eletrônica (NF-e XML)"
       onClose={onClose}
       busy={submitting}
-      // The choices for forty lines would be gone.
+      // Once an invoice is loaded, a stray click or Escape must not discard what staff chose for its lines.
       closeOnBackdrop={!invoice}
       closeOnEscape={!invoice}
       footer={
@@ -104,7 +104,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
             <h3 className="mb-3 text-lg font-bold">Vincular Itens da Nota Fiscal com Produtos do Estoque</h3>
             <ul className="space-y-3">
               {invoice.items.map((item, index) => (
-                // Two lines of an invoice may be the same in everything.
+                // Two lines of an invoice may be identical, so only the index is a unique key.
                 // oxlint-disable-next-line react/no-array-index-key
                 <li key={index}>
                   <InvoiceItem
@@ -130,7 +130,9 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
   );
 }
 
-/** Some suppliers' programs write "Feijão" as Windows does, whatever the file says of itself. */
+/**
+ * Decodes the file as UTF-8 or, if that fails, as Windows-1252. Some suppliers' programs write it, but declare UTF-8.
+ */
 async function readText(file: File): Promise<string> {
   const bytes = await file.arrayBuffer();
   try {
@@ -159,7 +161,7 @@ function FileChoice({ onChoose }: { onChoose: (file: File) => void }) {
         aria-label="Arquivo XML da nota"
         onChange={({ currentTarget }) => {
           if (currentTarget.files?.[0]) onChoose(currentTarget.files[0]);
-          // The same file can be chosen again after it was mended.
+          // Without this, the browser wouldn't report when staff choose the same file again.
           currentTarget.value = '';
         }}
       />

@@ -19,19 +19,19 @@ const UNITS = [
 ];
 
 type Ingredient = Pick<Product, 'name' | 'stockUnit' | 'costPrice' | 'stockQuantity' | 'minStockThreshold'> & {
-  /** None while the restaurant has no categories. */
+  /** Missing if the restaurant has no categories yet. */
   categoryId?: number;
 };
 
 interface IngredientModalProps {
-  /** None for a new one. */
+  /** The ingredient to edit. Missing for a new one. */
   ingredientId?: number;
   categories: Category[];
   onClose: () => void;
   onSuccess: () => unknown;
 }
 
-/** Something that is bought to cook with, and never sold as it is. */
+/** Creates or edits an ingredient: a product that the kitchen uses, but that isn't sold itself. */
 export function IngredientModal({ ingredientId, categories, onClose, onSuccess }: IngredientModalProps) {
   const { invoke } = useIpc();
   const stored = useRequest(IpcChannel.MENU_GET_PRODUCT, ingredientId ? [ingredientId] : null);
@@ -75,7 +75,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
       'Erro ao salvar insumo',
     );
 
-  /** Only what was typed: sales and purchases go on changing the rest. */
+  /** Sends only the changed fields, because sales and purchases may have changed the others meanwhile. */
   async function update({ id }: Product) {
     const request = invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...changes });
     const updated = await orToast(request, 'Erro ao salvar insumo');
@@ -117,7 +117,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
           </Field>
           <Field label="Unidade de Medida" className="sm:col-span-3">
             <Select
-              // A unit of one's own stays until another one is chosen.
+              // A stored unit that isn't in the list is offered, too, so that it stays unless staff choose another one.
               options={
                 UNITS.some(({ value }) => value === stockUnit)
                   ? UNITS
@@ -159,7 +159,10 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
   );
 }
 
-/** As the service converts it. What isn't known to hold how many of the other is only called by another name. */
+/**
+ * Converts cost and quantities to another unit, as the back end will do when the ingredient is saved. Units that can't
+ * be converted, such as boxes and bottles, leave the numbers as they are.
+ */
 function inUnit(product: Product, unit = product.stockUnit): Product {
   const factor = unitsIn(product.stockUnit, unit) ?? 1;
   return {

@@ -31,7 +31,7 @@ interface InvoiceItemProps {
   onDecide: (change: Partial<Decision>) => void;
 }
 
-/** One line of an invoice, and what it is in the stock. */
+/** Shows a line of an invoice. Staff choose the product that it belongs to, create a new one, or ignore the line. */
 export function InvoiceItem({ item, decision, products, categories, onDecide }: InvoiceItemProps) {
   const { productId, createNew } = decision;
   const product = products.find(({ id }) => id === productId);
@@ -40,7 +40,7 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
     ...OPTIONS,
     ...products.map(({ id, name, externalCode }) => ({ value: id, label: `${name} (Cod: ${externalCode || 'N/A'})` })),
   ];
-  // What it was taken for may be a dish whose stock nobody counts.
+  // The suggested product may have no stock control, and `products` holds only those that have it.
   if (item.productId !== null && !products.some(({ id }) => id === item.productId)) {
     options.push({ value: item.productId, label: `${item.productName} (sem controle de estoque)` });
   }

@@ -13,11 +13,11 @@ interface ProductSuppliersModalProps {
   productId: number;
   productName: string;
   onClose: () => void;
-  /** Who is preferred may have changed. */
+  /** Called after each change of the links. The preferred supplier may be another one then. */
   onChange?: () => unknown;
 }
 
-/** Who sells a product, and which of them it is ordered from. */
+/** Edits the suppliers of a product, and which of them is preferred for new orders. */
 export function ProductSuppliersModal({ productId, productName, onClose, onChange }: ProductSuppliersModalProps) {
   const { invoke } = useIpc();
   const links = useRequest(IpcChannel.SUPPLIER_OF_PRODUCT, [productId]);
@@ -35,7 +35,7 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
 
   async function add() {
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
-    // The only one is the one to order from.
+    // The first supplier of a product becomes its preferred one.
     if (!(await link(supplierId, { unitCost, isPreferred: linkedIds.size === 0 }))) return;
     setSupplierId(null);
     setUnitCost(0);

@@ -47,13 +47,13 @@ const EXTRA_COSTS = [
 ] as const;
 
 interface PurchaseOrderModalProps {
-  /** A draft; none for a new order. */
+  /** The draft to edit. Missing for a new order. */
   orderId?: number;
   onClose: () => void;
   onSuccess: () => unknown;
 }
 
-/** What is to be bought from one supplier. Nothing enters the stock before it is received. */
+/** Creates or edits an order to a supplier. The stock only changes when the goods are received. */
 export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrderModalProps) {
   const { invoke } = useIpc();
   const suppliers = useSuppliers();
@@ -89,7 +89,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
-    // The total of an imported invoice knows taxes that this one doesn't: it stays until an amount is changed.
+    // The total of an imported invoice includes taxes that aren't added up here. So the stored total stays unless staff
+    // have changed an amount.
     const areAmountsSame = orderId && Object.keys(changes).every((name) => name === 'supplierId' || name === 'notes');
     const totals = areAmountsSame ? {} : { subtotal, totalCost };
     const data = { ...changes, ...totals, items: items.map(toLine) };
@@ -102,7 +103,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     await onSuccess();
   }
 
-  /** An inactive supplier is offered to the orders that it has already. */
+  /** All active suppliers, and also the order's own one if it was deactivated meanwhile. */
   function offeredSuppliers() {
     const active = suppliers.data?.suppliers ?? [];
     const own = stored.data?.supplier;
@@ -186,7 +187,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/** With its `id` a stored line keeps what the invoice said of its taxes. */
+/** The fields that are sent. With the `id`, the back end updates the stored line, which keeps its taxes. */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,
@@ -200,7 +201,7 @@ const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, u
 
 interface LinesProps {
   lines: Line[];
-  /** Whether somebody has tried to save them. */
+  /** True once staff have tried to save: only then missing quantities are marked. */
   isChecked: boolean;
   onChange: (lines: Line[]) => void;
 }
@@ -227,7 +228,7 @@ function Lines({ lines, isChecked, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // An invoice may name a product twice, and some of its lines have none.
+              // The product's id isn't a unique key: an invoice may have two lines for a product, or lines without one.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { useStockRequest } from '../useStockRequest';
 import { supplierOption, useSuppliers } from '../useSuppliers';
 
-/** Goods that came without an order, as far as they are typed. */
+/** The form's values. Null if staff haven't filled in a field yet. */
 export interface QuickEntryDraft {
   productId: number | null;
   quantity: number | null;
@@ -29,7 +29,7 @@ interface QuickEntryProps {
   onChange: (draft: QuickEntryDraft) => void;
 }
 
-/** Takes in what was bought in passing: a box of tomatoes from the market. */
+/** Adds goods to the stock that came without a purchase order, such as a box of tomatoes from the market. */
 export function QuickEntry({ draft, onChange }: QuickEntryProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
@@ -59,7 +59,7 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setIsChecked(false);
-    // A second box, the same in everything, is another one.
+    // The next entry needs a new request id. Otherwise a second, equal box would be taken for a retry and not counted.
     setIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

@@ -24,7 +24,7 @@ import { useState } from 'react';
 import { CostInput } from './CostInput';
 
 type Line = PurchaseOrderDetails['items'][number];
-/** By the line's id; what isn't here is as it was ordered. */
+/** Typed values by the id of the order's line. For missing lines, the order's values count. */
 type Typed<Value> = Record<number, Value>;
 
 interface ReceiveOrderModalProps {
@@ -33,13 +33,13 @@ interface ReceiveOrderModalProps {
   onSuccess: () => unknown;
 }
 
-/** Takes in what the supplier has brought, all of it or a part. */
+/** Adds the goods that a supplier has delivered to the stock. It may be only a part of the order. */
 export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderModalProps) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
   const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
   const [quantities, setQuantities] = useState<Typed<number>>({});
-  /** Null where the field was emptied: it costs what was ordered. Goods that were a gift cost 0. */
+  /** Null if staff have emptied the field: then the order's cost counts. 0 is for goods that were a gift. */
   const [costs, setCosts] = useState<Typed<number | null>>({});
   const [idOf] = useState(requestIds);
   const [isChecked, setIsChecked] = useState(false);
@@ -137,7 +137,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
 
 const isInOtherUnit = ({ product, unit }: Line): boolean => product !== null && unitsIn(unit, product.stockUnit) !== 1;
 
-/** What somebody may have overlooked of the goods that arrive. */
+/** The question to ask before the goods are booked, if staff seem to have overlooked something. Otherwise undefined. */
 function doubtAbout(lines: Line[]): { title: string; description: string } | undefined {
   const unconverted = lines.filter(isInOtherUnit).map(({ itemName }) => itemName);
   if (unconverted.length > 0) {
@@ -153,7 +153,7 @@ function doubtAbout(lines: Line[]): { title: string; description: string } | und
 interface LineRowProps {
   line: Line;
   quantity: number;
-  /** Whether somebody has tried to book them. */
+  /** True once staff have tried to book the goods: only then wrong quantities are marked. */
   isChecked: boolean;
   onQuantity: (quantity: number) => void;
   cost: number | null;
@@ -218,7 +218,10 @@ interface OtherUnitProps {
   onConvert: (perUnit: number) => Promise<void>;
 }
 
-/** Two boxes would enter the stock as two bottles, each at the price of a box. */
+/**
+ * Lets staff convert a line to the product's stock unit. Without that, two boxes would enter the stock as two bottles,
+ * each at the price of a box.
+ */
 function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
   const [perUnit, setPerUnit] = useState(() => unitsIn(unit, stockUnit) ?? 0);
   const [converting, convert] = usePending(() => onConvert(perUnit));

@@ -34,7 +34,7 @@ const MODES = [
 
 const DAYS_LOOKED_BACK = 30;
 
-/** What somebody has changed in the list, by product. */
+/** What staff have changed in the list of suggestions, by product id. */
 interface Edits {
   quantities: Record<number, number>;
   selected: Record<number, boolean>;
@@ -46,7 +46,7 @@ interface ReplenishmentSuggestionModalProps {
   onSuccess: () => unknown;
 }
 
-/** The list to buy. Each preferred supplier gets an order of what is chosen here. */
+/** Suggests what to buy. For the selected products, it creates one draft order for each preferred supplier. */
 export function ReplenishmentSuggestionModal({ onClose, onSuccess }: ReplenishmentSuggestionModalProps) {
   const { invoke } = useIpc();
   const [criterion, setCriterion] = useState<{ mode: ReplenishmentMode; startDate: string; endDate: string }>(() => ({

@@ -6,7 +6,7 @@ interface SignedQuantityProps {
   unit: string;
 }
 
-/** "+2,5 kg" in green, "-2,5 kg" in red. */
+/** Shows a change of the stock: "+2,5 kg" in green, "-2,5 kg" in red. */
 export const SignedQuantity = ({ quantity, unit }: SignedQuantityProps) => (
   <span className={cn('font-semibold whitespace-nowrap', quantity > 0 ? 'text-success' : 'text-danger')}>
     {quantity > 0 && '+'}

@@ -17,7 +17,7 @@ interface StockAdjustModalProps {
   onSuccess: () => unknown;
 }
 
-/** Sets one product's stock to what lies on the shelf. */
+/** Corrects the stock of one product. */
 export function StockAdjustModal({ product, onClose, onSuccess }: StockAdjustModalProps) {
   const { invoke } = useIpc();
   const { id, name, stockQuantity, stockUnit, productType } = product;

@@ -11,7 +11,7 @@ interface SupplierField extends Pick<TextInputProps, 'type' | 'maxLength'> {
   name: FieldName;
   label: string;
   placeholder: string;
-  /** Of the twelve columns. */
+  /** The field's width in the grid, which has 12 columns. */
   className: string;
 }
 
@@ -99,7 +99,7 @@ const SECTIONS: { title: string; fields: SupplierField[] }[] = [
 ];
 
 interface SupplierModalProps {
-  /** None for a new one. */
+  /** The supplier to edit. Missing for a new one. */
   supplierId?: number;
   onClose: () => void;
   onSuccess: () => unknown;
@@ -123,7 +123,7 @@ export function SupplierModal({ supplierId, onClose, onSuccess }: SupplierModalP
   async function save() {
     setIsChecked(true);
     if (errorOf('name') || errorOf('email')) return;
-    // Only what was typed: somebody else may be at work on the same supplier.
+    // Send only the changed fields, because someone else may be editing the same supplier.
     const request = supplierId
       ? invoke(IpcChannel.SUPPLIER_UPDATE, { id: supplierId, data: changes })
       : invoke(IpcChannel.SUPPLIER_CREATE, { ...changes, name: textOf('name') });

@@ -16,7 +16,7 @@ export function Suppliers() {
     keepPrevious: true,
     reloadOn: ['supplier:updated'],
   });
-  /** Without an id for a new one. */
+  /** The open dialog's supplier, without an id for a new one. Null if no dialog is open. */
   const [dialog, setDialog] = useState<{ supplierId?: number } | null>(null);
 
   const columns: Column<ListedSupplier>[] = [

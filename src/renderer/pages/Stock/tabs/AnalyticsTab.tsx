@@ -7,12 +7,12 @@ import { lazy, Suspense } from 'react';
 
 import { READING_FAILURE, useStockRequest } from '../useStockRequest';
 
-/** Charts are most of what this page loads. */
+/** Loaded only when it is shown, because the chart library is the largest part of this page. */
 const ABCChart = lazy(async () => ({ default: (await import('../components/ABCChart')).ABCChart }));
 
 const SHOWN = 4;
 
-/** How fast the stock turns, what runs out, and which products bring the money. */
+/** Shows how fast the stock is sold, which products run out, and which ones bring in most of the revenue. */
 export function AnalyticsTab() {
   const curve = useStockRequest(IpcChannel.STOCK_ABC_CURVE, []);
   const turnover = useStockRequest(IpcChannel.STOCK_TURNOVER, []);

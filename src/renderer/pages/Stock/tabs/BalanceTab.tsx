@@ -16,12 +16,12 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
   draft: { label: 'Em Rascunho', tone: 'neutral' },
 };
 
-/** What was counted on the shelves, and what a manager made of it. */
+/** Lists the stock counts. Managers approve them here, which corrects the stock. */
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
-  /** Without a count for a new one. */
+  /** The open dialog's count, without `activeSession` for a new one. Null if no dialog is open. */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 
   async function approve(countId: number) {

@@ -50,10 +50,10 @@ interface InventoryTabProps {
 
 type OpenDialog =
   | { name: 'adjust' | 'suppliers'; product: InventoryProduct }
-  /** Without a product for a new one. */
+  /** Edits this ingredient or, without a product, creates a new one. */
   | { name: 'ingredient'; product?: InventoryProduct };
 
-/** What lies on the shelf, what it is worth, and where it runs low. */
+/** Lists the products in stock with their quantities, costs and minimums. */
 export function InventoryTab({ filters, onFilter }: InventoryTabProps) {
   const inventory = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []);
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []).data ?? [];

@@ -16,7 +16,7 @@ const TYPES: { value: StockMovementType | null; label: string }[] = [
   ...STOCK_MOVEMENT_TYPES.map((value) => ({ value, label: STOCK_OPERATIONS[value] })),
 ];
 
-/** What a movement was made for, where it wasn't typed. */
+/** The order or purchase that has changed the stock. Undefined if staff changed it by hand. */
 function originOf({ orderId, purchaseOrderId }: ListedMovement): string | undefined {
   if (orderId) return `Pedido #${orderId}`;
   return purchaseOrderId ? `Compra #${purchaseOrderId}` : undefined;
@@ -98,12 +98,12 @@ interface MovementsTabProps {
   onChoose: (choice: MovementChoice) => void;
 }
 
-/** The ledger: every change of the stock, and what explains it. */
+/** Lists every change of the stock with its reason. */
 export function MovementsTab({ choice, onChoose }: MovementsTabProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
   const log = useStockRequest(IpcChannel.STOCK_GET_MOVEMENTS, [choice], { keepPrevious: true });
-  /** Another list starts on its first page. */
+  /** Changes a filter, and goes back to the first page. */
   const filter = (change: Partial<MovementChoice>) => onChoose({ ...choice, ...change, page: 1 });
 
   async function exportFile() {

@@ -30,13 +30,13 @@ interface PurchasesTabProps {
 }
 
 type OpenDialog =
-  /** Without an id for a new order. */
+  /** Edits this order or, without an id, creates a new one. */
   | { name: 'order'; orderId?: number }
   | { name: 'receive'; orderId: number }
   | { name: 'import'; file?: File }
   | { name: 'replenish' };
 
-/** How goods come in, and from whom. */
+/** Purchase orders, invoices, quick entries without an order, and suppliers. */
 export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntry }: PurchasesTabProps) {
   const [page, setPage] = useState(1);
   const orders = useStockRequest(IpcChannel.PURCHASE_LIST, view === 'orders' ? [{ page }] : null, {
@@ -96,7 +96,8 @@ export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntr
         <ImportNFeModal
           file={dialog.file}
           onClose={dialogProps.onClose}
-          // The goods stand at the door: only what is confirmed there enters the stock.
+          // The goods usually arrive with the invoice. So the next dialog lets staff confirm what has arrived, which
+          // then enters the stock.
           onSuccess={({ id }) => {
             onChangeView('orders');
             setDialog({ name: 'receive', orderId: id });
