@@ -38,7 +38,7 @@ import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { recalcAllRecipeCosts } from './stock/costs';
-import { followDialog } from './stock/ledger';
+import { applyProductForm } from './stock/ledger';
 import { convertUnit } from './stock/units';
 import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSwitchedOptions, enqueueSync } from './sync/sync-queue';
 
@@ -311,7 +311,7 @@ function changeProduct(
   if (namesColumns(change)) {
     refuseBrokenLink(CATEGORY_IS_GONE, () => db.update(products).set(change).where(eq(products.id, id)).run());
   }
-  followDialog(stored, stockQuantity, user);
+  applyProductForm(stored, stockQuantity, user);
   return db.select().from(products).where(eq(products.id, id)).get()!;
 }
 

@@ -2,7 +2,7 @@ import { importInvoice, readForImport } from './purchasing/invoice-import';
 import { cancelOrder, convertLine, createOrder, getOrder, listOrders, updateOrder } from './purchasing/orders';
 import { matchItems } from './purchasing/product-matching';
 import { receiveOrder } from './purchasing/receipt';
-import { orderSuggested } from './purchasing/replenishment';
+import { createSuggestedOrders } from './purchasing/replenishment';
 
 /** The restaurant's orders to its suppliers, from the draft or the imported invoice until the goods are in stock. */
 export class PurchaseService {
@@ -13,7 +13,7 @@ export class PurchaseService {
   readonly convertLine = convertLine;
   readonly cancel = cancelOrder;
   readonly receiveOrder = receiveOrder;
-  readonly generateFromSuggestions = orderSuggested;
+  readonly generateFromSuggestions = createSuggestedOrders;
 
   readonly importNFeXml = readForImport;
   readonly createFromNFe = importInvoice;

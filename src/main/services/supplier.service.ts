@@ -82,7 +82,7 @@ export class SupplierService {
   }
 
   create(supplier: NewSupplier): Supplier {
-    return seenByAll(db.insert(suppliers).values(readInput(supplierColumns, supplier)).returning().get());
+    return announceChange(db.insert(suppliers).values(readInput(supplierColumns, supplier)).returning().get());
   }
 
   update(id: number, change: SupplierChange): Supplier | undefined {
@@ -92,7 +92,7 @@ export class SupplierService {
       .where(eq(suppliers.id, id))
       .returning()
       .get();
-    return seenByAll(changed);
+    return announceChange(changed);
   }
 
   /** Only deactivates the supplier, because purchases and stock movements may still refer to it. */
@@ -101,7 +101,8 @@ export class SupplierService {
   }
 }
 
-function seenByAll<Written>(supplier: Written): Written {
+/** Tells the screens after the commit that a supplier has changed, and returns this supplier. */
+function announceChange<Written>(supplier: Written): Written {
   afterCommit(() => announce('supplier:updated', null));
   return supplier;
 }

@@ -13,7 +13,7 @@ import { placeIn } from '../menu/places';
 import { supplierService } from '../supplier.service';
 import { type Invoice, readInvoice } from './invoice-reader';
 import { changeOrder, getOrder, requireOrder } from './orders';
-import { costPer } from './prices';
+import { costPerStockUnit } from './prices';
 import { barcodeOf, matchItems } from './product-matching';
 
 type Match = z.output<typeof invoiceMatches>[number];
@@ -53,7 +53,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     if (earlier && ignored) {
       const linked = ignored.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
-        if (productId) expectLine(line, productId);
+        if (productId) linkIgnoredLine(line, productId);
         return productId;
       });
       if (linked.length === 0) throw new Refusal('Nenhum item foi vinculado ao estoque.');
@@ -109,7 +109,7 @@ function findEarlier(
 }
 
 /** Links a line that was ignored before to a product. Its goods can then be received. */
-function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
+function linkIgnoredLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
     .where(eq(purchaseOrderItems.id, id))
@@ -120,7 +120,7 @@ function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: numbe
 function linkItem(supplierId: number, productId: number, item: NFeItem, order: PurchaseOrder): void {
   const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
   const product = db.select().from(products).where(eq(products.id, productId)).get();
-  const unitCost = product && costPer(product.stockUnit, item);
+  const unitCost = product && costPerStockUnit(product.stockUnit, item);
   const data = { supplierProductCode, supplierProductName, unitCost };
   supplierService.linkProduct({ supplierId, productId, data }, order);
 }
@@ -141,7 +141,7 @@ function productFor(item: NFeItem, { productId, createNew, newProductData }: Mat
 
 function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['newProductData']>): number {
   const stockUnit = columns.stockUnit || item.unit || 'un';
-  const cost = costPer(stockUnit, item);
+  const cost = costPerStockUnit(stockUnit, item);
   return refuseBrokenLink('Esta categoria não existe mais.', () =>
     db
       .insert(products)

@@ -8,7 +8,7 @@ import { and, desc, eq, gt, inArray, isNotNull, ne, or, sql } from 'drizzle-orm'
  * The cost of one stock unit of the product. Undefined if the line's unit can't be converted: the price of a box
  * doesn't tell the price of a bottle.
  */
-export function costPer(
+export function costPerStockUnit(
   stockUnit: string,
   { unit, unitCost }: Pick<PurchaseOrderItem, 'unit' | 'unitCost'>,
 ): number | undefined {
@@ -56,7 +56,7 @@ function pricesOf({ id, stockUnit }: Product) {
     .all()
     .flatMap((line) => {
       // Staff may receive packets without converting them. One packet is then one unit in stock.
-      const cost = costPer(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
+      const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });
 }

@@ -74,37 +74,38 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
   if (!barcode) return undefined;
   const [owner, ...more] = db.select({ id: products.id }).from(products).where(eq(products.eanBarcode, barcode)).all();
   if (!owner || more.length > 0) return undefined;
-  return or(eq(products.id, owner.id), exists(cameWith(eq(purchaseOrderItems.itemEan, barcode))));
+  return or(eq(products.id, owner.id), exists(invoiceLinesWith(eq(purchaseOrderItems.itemEan, barcode))));
 }
 
 /** A subquery for the invoice lines that staff have linked to the product, and that fulfil a condition. */
-const cameWith = (sign: SQL) =>
+const invoiceLinesWith = (condition: SQL) =>
   db
     .select({ id: purchaseOrderItems.id })
     .from(purchaseOrderItems)
     .innerJoin(purchaseOrders, eq(purchaseOrders.id, purchaseOrderItems.purchaseOrderId))
-    .where(and(eq(purchaseOrderItems.productId, products.id), sign, eq(purchaseOrders.source, 'nfe_import')));
+    .where(and(eq(purchaseOrderItems.productId, products.id), condition, eq(purchaseOrders.source, 'nfe_import')));
 
 const hasCode = (code: string) => eq(products.externalCode, code);
 
 /** True if the code is the restaurant's own. One that came from an invoice may mean other goods at another supplier. */
-const hasOwnCode = (code: string) => and(hasCode(code), notExists(cameWith(eq(purchaseOrderItems.itemCode, code))));
+const hasOwnCode = (code: string) =>
+  and(hasCode(code), notExists(invoiceLinesWith(eq(purchaseOrderItems.itemCode, code))));
 
 function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined): Found | undefined {
   const { itemCode, itemName } = item;
   const barcode = barcodeOf(item);
-  const signs = [
+  const conditions = [
     barcode && eq(products.eanBarcode, barcode),
     itemCode && isOfCode(itemCode),
     itemName && eq(products.name, itemName),
     itemName && mentions(products.name, itemName),
   ];
-  for (const sign of signs) {
-    const product = sign && findFirst(sign);
+  for (const condition of conditions) {
+    const product = condition && findFirst(condition);
     if (product) return product;
   }
   return undefined;
 }
 
-const findFirst = (sign: SQL): Found | undefined =>
-  db.select({ id: products.id, name: products.name }).from(products).where(sign).orderBy(asc(products.id)).get();
+const findFirst = (condition: SQL): Found | undefined =>
+  db.select({ id: products.id, name: products.name }).from(products).where(condition).orderBy(asc(products.id)).get();

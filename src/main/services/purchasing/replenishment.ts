@@ -12,7 +12,7 @@ import { createOrder } from './orders';
 import { findPreferredLink } from './product-links';
 
 /** Creates a draft order for each preferred supplier. Products without one, or with the quantity 0, are left out. */
-export function orderSuggested(suggestions: Replenishment): PurchaseOrder[] {
+export function createSuggestedOrders(suggestions: Replenishment): PurchaseOrder[] {
   const wanted = readInput(replenishment, suggestions).filter(({ quantity }) => quantity > 0);
   return transaction(() => {
     const lines = wanted.flatMap(({ productId, quantity, unitCost }) => {

@@ -10,7 +10,7 @@ import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales'
 import { analysedPeriod } from './period';
 
 /** True for confirmed and delivered orders. One that is being prepared or on its way counts once it is delivered. */
-const isCounted = inArray(orders.status, ['confirmed', 'delivered']);
+const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 
 /**
  * Ranks the products by their sales. Class "A" are the best sellers, which together bring in 70 % of the revenue. "B"
@@ -29,7 +29,7 @@ export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve
     .where(
       and(
         isWithin(analysedPeriod(request), orders.createdAt),
-        isCounted,
+        isSold,
         isSoldLine,
         isOrder,
         isNotNull(orderItems.productId),

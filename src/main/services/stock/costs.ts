@@ -11,7 +11,12 @@ import { recipeCost, statements } from './statements';
  * Updates what one unit of a product costs when goods arrive. Call this before adding the goods to the stock: the
  * average needs the quantity from before. Products without stock control take the new cost, too.
  */
-export function enterCost(productId: number, quantityIn: number, costIn: number, invoiceDate?: string | null): void {
+export function updateCostOnArrival(
+  productId: number,
+  quantityIn: number,
+  costIn: number,
+  invoiceDate?: string | null,
+): void {
   const product = statements().findProduct.get({ id: productId });
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);

@@ -8,7 +8,7 @@ import { eq, ne } from 'drizzle-orm';
 
 import { statements } from './statements';
 
-export function compare(product: Product, countedQuantity: number, systemQuantity: number): StockCountLine {
+export function toCountLine(product: Product, countedQuantity: number, systemQuantity: number): StockCountLine {
   const divergence = roundQuantity(countedQuantity - systemQuantity);
   const divergenceValue = costOf(divergence, referenceCost(product));
   return {
@@ -20,7 +20,7 @@ export function compare(product: Product, countedQuantity: number, systemQuantit
   };
 }
 
-export function resultOf(lines: StockCountLine[]): Partial<StockCount> {
+export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
   const divergent = lines.filter(({ divergence }) => divergence !== 0);
   return {
     totalDivergences: divergent.length,
@@ -34,13 +34,15 @@ export function resultOf(lines: StockCountLine[]): Partial<StockCount> {
  * correct the same difference again. `systemQuantityOf` returns the quantity that a line is compared with from now on,
  * or undefined if the line stays as it is.
  */
-export function remeasure(systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined): void {
+export function updateUnapprovedCounts(
+  systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,
+): void {
   for (const count of db.select().from(stockCounts).where(ne(stockCounts.status, 'approved')).all()) {
     const lines = countLines(count).map((line) => {
       const systemQuantity = systemQuantityOf(line, count);
       const product = systemQuantity === undefined ? undefined : statements().findProduct.get({ id: line.productId });
-      return product ? compare(product, line.countedQuantity, systemQuantity!) : line;
+      return product ? toCountLine(product, line.countedQuantity, systemQuantity!) : line;
     });
-    db.update(stockCounts).set(resultOf(lines)).where(eq(stockCounts.id, count.id)).run();
+    db.update(stockCounts).set(resultColumns(lines)).where(eq(stockCounts.id, count.id)).run();
   }
 }

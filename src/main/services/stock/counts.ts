@@ -14,7 +14,7 @@ import {
 import { countLines } from '@shared/utils/stock';
 import { desc, eq, getTableColumns, sql } from 'drizzle-orm';
 
-import { compare, remeasure, resultOf } from './count-lines';
+import { resultColumns, toCountLine, updateUnapprovedCounts } from './count-lines';
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
@@ -61,9 +61,9 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
     const lines = linesByProduct(requireOpen(countId));
     for (const { productId, countedQuantity } of counted) {
       lines.delete(productId);
-      if (countedQuantity !== null) measure(productId, countedQuantity, lines);
+      if (countedQuantity !== null) addLine(productId, countedQuantity, lines);
     }
-    change(countId, { notes: JSON.stringify([...lines.values()]) });
+    changeCount(countId, { notes: JSON.stringify([...lines.values()]) });
   });
 }
 
@@ -78,10 +78,10 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
     const lines = linesByProduct(requireOpen(countId));
     for (const { productId, countedQuantity } of counted) {
       if (countedQuantity === null || countedQuantity === lines.get(productId)?.countedQuantity) continue;
-      measure(productId, countedQuantity, lines);
+      addLine(productId, countedQuantity, lines);
     }
-    change(countId, {
-      ...resultOf([...lines.values()]),
+    changeCount(countId, {
+      ...resultColumns([...lines.values()]),
       status: 'completed',
       completedBy,
       completedAt: new Date().toISOString(),
@@ -97,7 +97,7 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
 export function approveStockCount(countId: number, approver: SessionUser | undefined): void {
   if (approver?.role !== 'admin') throw new Refusal('Só um administrador ou gerente pode aprovar o balanço');
   transaction(() => {
-    const count = find(countId);
+    const count = findCount(countId);
     if (count.status !== 'completed') throw new Refusal('Apenas sessões concluídas podem ser aprovadas');
     for (const { productId, divergence } of countLines(count)) {
       if (divergence === 0 || !findProduct(productId)) continue;
@@ -110,8 +110,8 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
         createdBy: count.completedBy || approver.name,
       });
     }
-    correctOthers(count);
-    change(countId, { status: 'approved', approvedBy: approver.name, approvedAt: new Date().toISOString() });
+    updateOtherCounts(count);
+    changeCount(countId, { status: 'approved', approvedBy: approver.name, approvedAt: new Date().toISOString() });
     emitStockUpdated();
   });
 }
@@ -121,9 +121,9 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
  * same products. Later counts were compared with the uncorrected stock, so this correction is taken off their
  * differences.
  */
-function correctOthers(count: StockCount): void {
+function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
-  remeasure(({ productId, countedQuantity, systemQuantity }, { id }) => {
+  updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
@@ -133,24 +133,24 @@ function correctOthers(count: StockCount): void {
 /**
  * Compares a counted quantity with the present stock and puts the result into `lines`. Deleted products are skipped.
  */
-function measure(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
+function addLine(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
   const product = findProduct(productId);
-  if (product) lines.set(productId, compare(product, countedQuantity, product.stockQuantity));
+  if (product) lines.set(productId, toCountLine(product, countedQuantity, product.stockQuantity));
 }
 
-function find(countId: number): StockCount {
+function findCount(countId: number): StockCount {
   const count = db.select().from(stockCounts).where(eq(stockCounts.id, countId)).get();
   if (!count) throw new Refusal('Sessão não encontrada');
   return count;
 }
 
 function requireOpen(countId: number): StockCount {
-  const count = find(countId);
+  const count = findCount(countId);
   if (count.status !== 'draft') throw new Refusal('Esta sessão já foi concluída ou cancelada');
   return count;
 }
 
-const change = (countId: number, columns: Partial<StockCount>) =>
+const changeCount = (countId: number, columns: Partial<StockCount>) =>
   db.update(stockCounts).set(columns).where(eq(stockCounts.id, countId)).run();
 
 const linesByProduct = (count: StockCount) => new Map(countLines(count).map((line) => [line.productId, line]));

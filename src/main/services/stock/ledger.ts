@@ -18,8 +18,8 @@ import { eq } from 'drizzle-orm';
 
 import { linkProduct } from '../purchasing/product-links';
 import { enqueueSync } from '../sync/sync-queue';
-import { enterCost, updateRecipesUsing } from './costs';
-import { remeasure } from './count-lines';
+import { updateCostOnArrival, updateRecipesUsing } from './costs';
+import { updateUnapprovedCounts } from './count-lines';
 import { emitStockUpdated, notifyStockAlert } from './notices';
 import { assertAmount } from './quantities';
 import { statements } from './statements';
@@ -78,7 +78,7 @@ export function adjustStock({ productId, quantity, type, ...origin }: StockChang
     });
     updateRecipesUsing(productId, referenceCost(product));
     replaceAlert(product, newStock);
-    toggleAvailability(product, newStock);
+    updateAvailability(product, newStock);
     emitStockUpdated(productId);
   });
 }
@@ -92,7 +92,7 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
     // 'acerto' means that the new quantity is the real one. Stock counts that aren't approved yet must not correct the
     // same difference again. A loss is different: it happened after the count.
     if (category === undefined || category === 'acerto') {
-      remeasure((line) => (line.productId === productId ? line.countedQuantity : undefined));
+      updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }
     const difference = roundQuantity(newQty - product.stockQuantity);
     if (difference === 0) return;
@@ -111,7 +111,7 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
  * Updates recipes, stock and alerts after a product was saved in its dialog. `before` is the product before the save.
  * `newQty` is the quantity in stock that staff typed, or undefined if they didn't change it.
  */
-export function followDialog(before: Product, newQty: number | undefined, user?: string): void {
+export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
   const product = findProduct(id);
   if (!product) return;
@@ -136,7 +136,7 @@ export function batchAdjust(batch: StockBatch, user?: string): void {
     for (const { category, unitCost, ...adjustment } of items) {
       const { productId, supplierId, quantity } = adjustment;
       const wasBought = unitCost !== undefined && quantity > 0;
-      if (wasBought) enterCost(productId, quantity, unitCost);
+      if (wasBought) updateCostOnArrival(productId, quantity, unitCost);
       adjustStock({ ...adjustment, adjustmentCategory: category, createdBy });
       if (wasBought && supplierId) linkProduct({ supplierId, productId, data: { unitCost } });
     }
@@ -155,7 +155,7 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
     for (const { productId, quantityReceived, unitCost, invoiceDate } of goods) {
       assertAmount(quantityReceived, 'Quantidade recebida', 0);
       assertAmount(unitCost, 'Custo unitário', 0);
-      enterCost(productId, quantityReceived, unitCost, invoiceDate);
+      updateCostOnArrival(productId, quantityReceived, unitCost, invoiceDate);
       adjustStock({ productId, quantity: quantityReceived, type: 'purchase', purchaseOrderId, createdBy: user });
     }
   });
@@ -165,17 +165,18 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
  * Takes a product that is sold out off the menu, and puts it back on sale when goods arrive. A product that staff have
  * switched off stays off. So does a product without a price, or else it would be sold for R$ 0.00.
  */
-function toggleAvailability(product: StockedProduct, newStock: number): void {
+function updateAvailability(product: StockedProduct, newStock: number): void {
   const { id, available, soldOut, isMadeToOrder } = product;
   const isOver = available && newStock <= 0 && !isMadeToOrder && readSetting('stock_auto_disable');
-  const isBack = !available && soldOut && newStock > 0 && hasPrice(product) && readSetting('stock_auto_enable');
+  const isBack =
+    !available && soldOut && newStock > 0 && isPricedOrIngredient(product) && readSetting('stock_auto_enable');
   if (!isOver && !isBack) return;
   db.update(products).set({ available: isBack, soldOut: isOver }).where(eq(products.id, id)).run();
   enqueueSync('product', id, 'upsert', 'soon', CHANGED.status);
 }
 
 /** True also for ingredients: they aren't sold, so they need no price. */
-const hasPrice = ({ price, productType }: Product): boolean => price > 0 || productType === 'ingredient';
+const isPricedOrIngredient = ({ price, productType }: Product): boolean => price > 0 || productType === 'ingredient';
 
 const ALERTS = { negative: 'negative_stock', empty: 'out_of_stock', low: 'low_stock' } as const;
 const FROM_BEST_TO_WORST: StockLevel[] = ['ok', 'low', 'empty', 'negative'];

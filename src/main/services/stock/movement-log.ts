@@ -13,7 +13,7 @@ import { isWithin } from '../finance/period';
 import { between } from './period';
 
 /** True for movements between the two times. If one of the times is missing, movements of any time are listed. */
-const isBooked = (start: string | undefined, end: string | undefined) =>
+const isBookedBetween = (start: string | undefined, end: string | undefined) =>
   start && end ? isWithin(between(start, end), stockMovements.createdAt) : undefined;
 
 const isListed = ({ productId, type, createdBy, startDate, endDate }: z.output<typeof movementFilters>) =>
@@ -21,11 +21,11 @@ const isListed = ({ productId, type, createdBy, startDate, endDate }: z.output<t
     productId ? eq(stockMovements.productId, productId) : undefined,
     type ? eq(stockMovements.type, type) : undefined,
     createdBy ? eq(stockMovements.createdBy, createdBy) : undefined,
-    isBooked(startDate, endDate),
+    isBookedBetween(startDate, endDate),
   );
 
 /** Reads the stock movements that fulfil a condition, newest first. */
-const readMovements = (which: SQL | undefined) =>
+const readMovements = (condition: SQL | undefined) =>
   reader
     .select({
       ...getTableColumns(stockMovements),
@@ -34,7 +34,7 @@ const readMovements = (which: SQL | undefined) =>
     })
     .from(stockMovements)
     .innerJoin(products, eq(products.id, stockMovements.productId))
-    .where(which)
+    .where(condition)
     .orderBy(desc(stockMovements.id));
 
 export async function getAllMovements(filters?: MovementFilters): Promise<MovementLog> {
@@ -60,6 +60,6 @@ export async function getProductMovements(productId: number, dateRange?: StockPe
   return reader
     .select()
     .from(stockMovements)
-    .where(and(eq(stockMovements.productId, readInput(recordId, productId)), isBooked(start, end)))
+    .where(and(eq(stockMovements.productId, readInput(recordId, productId)), isBookedBetween(start, end)))
     .orderBy(desc(stockMovements.id));
 }

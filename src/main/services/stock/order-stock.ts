@@ -38,7 +38,7 @@ function takeOrderStock(orderId: number): void {
  * because a recipe may have changed since the sale.
  */
 function returnOrderStock(orderId: number): void {
-  const openShareOf = openShares(orderId);
+  const returnableShareOf = returnableShares(orderId);
   const outstanding = db
     .select({
       productId: stockMovements.productId,
@@ -52,7 +52,7 @@ function returnOrderStock(orderId: number): void {
     .groupBy(stockMovements.productId, stockMovements.parentProductId)
     .all();
   for (const { productId, parentProductId, quantity: taken, unitCost } of outstanding) {
-    const quantity = taken * openShareOf(parentProductId ?? productId);
+    const quantity = taken * returnableShareOf(parentProductId ?? productId);
     if (roundQuantity(quantity) <= 0) continue;
     const type = parentProductId ? 'recipe_consumption' : 'sale_cancel';
     adjustStock({ productId, quantity, type, orderId, unitCost, parentProductId: parentProductId ?? undefined });
@@ -63,7 +63,7 @@ function returnOrderStock(orderId: number): void {
  * Returns a function that tells which share of a product goes back to stock when its order is cancelled, from 0 to 1.
  * Not included is what guests have paid for and eaten, nor what they sent back, which can't be sold again.
  */
-function openShares(orderId: number): (productId: number) => number {
+function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
   return (productId) => {
     const sold = lines.filter((line) => line.productId === productId);

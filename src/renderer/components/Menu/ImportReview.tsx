@@ -20,8 +20,8 @@ export interface ReviewedItem extends MenuImportItem {
   selected: boolean;
 }
 
-let reviewed = 0;
-export const toReview = (item: MenuImportItem): ReviewedItem => ({ ...item, key: ++reviewed, selected: true });
+let lastKey = 0;
+export const toReview = (item: MenuImportItem): ReviewedItem => ({ ...item, key: ++lastKey, selected: true });
 
 interface ImportReviewProps {
   items: ReviewedItem[];

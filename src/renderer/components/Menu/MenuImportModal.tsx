@@ -4,10 +4,10 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 
 import { ImportReview, type ReviewedItem, toReview } from './ImportReview';
-import { say } from './notices';
+import { showSuccess } from './notices';
 import { PhotoPicker, type PickedPhoto } from './PhotoPicker';
 import { SupportModePrompt } from './SupportModePrompt';
-import { useIsGone } from './useIsGone';
+import { useIsUnmounted } from './useIsUnmounted';
 
 export interface MenuImportModalProps {
   isOpen: boolean;
@@ -32,7 +32,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
   const [items, setItems] = useState<ReviewedItem[]>([]);
   const [saving, setSaving] = useState(false);
   const [refusedPresses, setRefusedPresses] = useState(0);
-  const isGone = useIsGone();
+  const isUnmounted = useIsUnmounted();
 
   const selected = items.filter((item) => item.selected);
   const noPhotos = photos.length === 0;
@@ -44,7 +44,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
       mimeType: file.type || 'image/jpeg',
     }));
     const answer = await orReason(invoke(IpcChannel.MENU_IMPORT_FROM_IMAGE, { images }), 'Falha na análise da IA');
-    if (isGone()) return;
+    if (isUnmounted()) return;
     if (answer) setItems(answer.items.map(toReview));
     setStep(answer ? 'review' : 'photos');
   }
@@ -58,7 +58,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
     const saved = await orToast(request, 'Erro ao salvar');
     setSaving(false);
     if (!saved) return;
-    say(`${selected.length} itens importados com sucesso!`);
+    showSuccess(`${selected.length} itens importados com sucesso!`);
     onImportSuccess();
     onClose();
   }

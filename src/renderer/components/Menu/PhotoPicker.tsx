@@ -8,7 +8,7 @@ export interface PickedPhoto {
   key: number;
 }
 
-let picked = 0;
+let lastKey = 0;
 
 interface PhotoPickerProps {
   photos: PickedPhoto[];
@@ -95,7 +95,7 @@ export function PhotoPicker({ photos, onChange }: PhotoPickerProps) {
 const readPhoto = (file: File) =>
   new Promise<PickedPhoto>((resolve, reject) => {
     const reader = new FileReader();
-    reader.onload = () => resolve({ file, dataUrl: reader.result as string, key: ++picked });
+    reader.onload = () => resolve({ file, dataUrl: reader.result as string, key: ++lastKey });
     reader.onerror = () => reject(reader.error ?? new Error(file.name));
     reader.readAsDataURL(file);
   });

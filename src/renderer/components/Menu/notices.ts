@@ -1,4 +1,4 @@
 import { toast } from '@renderer/ui';
 
-export const say = (text: string) => toast.success(text, { id: 'menu' });
-export const complain = (text: string) => toast.error(text);
+export const showSuccess = (text: string) => toast.success(text, { id: 'menu' });
+export const showError = (text: string) => toast.error(text);

@@ -1,15 +1,15 @@
 import { errorText } from '@renderer/lib';
 import { ipcClient } from '@renderer/lib/ipc';
 
-import { complain, say } from '../../components/Menu/notices';
+import { showError, showSuccess } from '../../components/Menu/notices';
 
 export async function copyMenuLink() {
   try {
     const { slug, address } = await ipcClient.invoke('license:getSlug');
-    if (!slug || !address) return complain('O link do cardápio digital ainda não está disponível.');
+    if (!slug || !address) return showError('O link do cardápio digital ainda não está disponível.');
     await navigator.clipboard.writeText(address);
-    say('Link do Cardápio copiado para a área de transferência!');
+    showSuccess('Link do Cardápio copiado para a área de transferência!');
   } catch (error) {
-    complain(`Erro ao copiar o link do cardápio: ${errorText(error)}`);
+    showError(`Erro ao copiar o link do cardápio: ${errorText(error)}`);
   }
 }

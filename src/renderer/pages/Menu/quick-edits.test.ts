@@ -17,7 +17,7 @@ test('what is typed or dragged while a save runs is still there after it', () =>
   edits().setProductField(1, 'price', 45);
   edits().setProductField(3, 'ifoodPrice', null);
   edits().moveProducts(8, [4, 5]);
-  edits().settle(sent);
+  edits().forgetSaved(sent);
 
   expect([...edits().pendingChanges]).toEqual([
     [1, { price: 45 }],
@@ -26,7 +26,7 @@ test('what is typed or dragged while a save runs is still there after it', () =>
   expect([...edits().productOrders]).toEqual([[8, [4, 5]]]);
   expect(edits().categoryOrder).toBeNull();
 
-  edits().settle(edits());
+  edits().forgetSaved(edits());
   expect(hasEdits(edits())).toBe(false);
 });
 

@@ -38,7 +38,7 @@ interface QuickEditStore extends QuickEdits {
   forgetProduct: (id: number) => void;
   discard: () => void;
   /** Forgets the changes that were just saved. Changes that staff made while the save was running stay. */
-  settle: (saved: QuickEdits) => void;
+  forgetSaved: (saved: QuickEdits) => void;
 }
 
 /** The changes that wait for "Salvar". They are kept when staff open another page, so that none gets lost. */
@@ -61,7 +61,7 @@ export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   forgetProduct: (id) =>
     set(({ pendingChanges }) => ({ pendingChanges: new Map([...pendingChanges].filter(([each]) => each !== id)) })),
   discard: () => set(NOTHING),
-  settle: (saved) => set((present) => withoutSaved(present, saved)),
+  forgetSaved: (saved) => set((present) => withoutSaved(present, saved)),
 }));
 
 export const hasEdits = ({ pendingChanges, categoryOrder, productOrders }: QuickEdits): boolean =>

@@ -4,7 +4,7 @@ import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { say } from '../../components/Menu/notices';
+import { showSuccess } from '../../components/Menu/notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
@@ -14,7 +14,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   async function create(category: CategoryFormValues): Promise<boolean> {
     const created = await orReason(invoke(IpcChannel.MENU_CREATE_CATEGORY, category), 'Erro ao salvar categoria.');
     if (!created) return false;
-    say('Categoria criada com sucesso!');
+    showSuccess('Categoria criada com sucesso!');
     void reload();
     return true;
   }
@@ -22,7 +22,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   async function rename(id: number, name: string): Promise<boolean> {
     const answer = await orReason(invoke(IpcChannel.MENU_UPDATE_CATEGORY, { id, name }), 'Erro ao renomear categoria.');
     if (answer === false) return false;
-    say('Nome da categoria atualizado!');
+    showSuccess('Nome da categoria atualizado!');
     await reload();
     return true;
   }
@@ -40,7 +40,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id)).catch(rethrowWithPrefix(failure));
     if (!(await orReason(deletion, failure))) return;
     void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
-    say('Categoria excluída');
+    showSuccess('Categoria excluída');
   }
 
   async function setActive({ id, name }: CategorySummary, active: boolean) {
@@ -56,7 +56,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
       rethrowWithPrefix('Erro de conexão ao atualizar categoria.'),
     );
     if (await orReason(change, 'Erro ao alterar status da categoria.')) {
-      say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
+      showSuccess(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     }
     // Reload after a failure, too: someone may have deleted the category on another screen.
     await reload();

@@ -5,7 +5,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import { useState } from 'react';
 
-import { complain, say } from '../../components/Menu/notices';
+import { showError, showSuccess } from '../../components/Menu/notices';
 import { useQuickEditStore } from './quick-edits';
 import type { Selection } from './useSelection';
 
@@ -21,7 +21,7 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
   const confirm = useConfirmStore((store) => store.confirm);
   const [progress, setProgress] = useState<{ current: number; total: number } | null>(null);
 
-  async function paint({ name, description }: Product): Promise<string> {
+  async function generateImage({ name, description }: Product): Promise<string> {
     const subject = description ? { name, description } : { name };
     return (await orThrow(invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, subject))).imagePath;
   }
@@ -55,7 +55,7 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
     for (const [index, product] of products.entries()) {
       setProgress({ current: index + 1, total });
       try {
-        setProductField(product.id, 'imagePath', await paint(product));
+        setProductField(product.id, 'imagePath', await generateImage(product));
         made++;
       } catch (error) {
         console.error(`Imagem de "${product.name}":`, error);
@@ -63,10 +63,10 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
     }
     setProgress(null);
     if (made > 0) {
-      say(`${made} imagem(ns) gerada(s) com sucesso! Clique em "Salvar" no topo da lista para persistir.`);
+      showSuccess(`${made} imagem(ns) gerada(s) com sucesso! Clique em "Salvar" no topo da lista para persistir.`);
       if (isSelection) selection.clear();
     }
-    if (made < total) complain(`Falha ao gerar imagem para ${total - made} produto(s).`);
+    if (made < total) showError(`Falha ao gerar imagem para ${total - made} produto(s).`);
   }
 
   return { progress, generate };

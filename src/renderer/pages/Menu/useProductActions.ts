@@ -5,7 +5,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import type { Changes } from '@shared/utils/changes';
 
-import { complain, say } from '../../components/Menu/notices';
+import { showError, showSuccess } from '../../components/Menu/notices';
 import type { ProductFields } from './components/product-form';
 import { useQuickEditStore } from './quick-edits';
 
@@ -20,7 +20,7 @@ export function useProductActions(reload: () => Promise<void>) {
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
-      complain('Este produto não existe mais.');
+      showError('Este produto não existe mais.');
       void reload();
     }
     return product ? { ...product, ...useQuickEditStore.getState().pendingChanges.get(id) } : null;
@@ -28,7 +28,7 @@ export function useProductActions(reload: () => Promise<void>) {
 
   async function create(product: ProductFields): Promise<boolean> {
     if (!(await orReason(invoke(IpcChannel.MENU_CREATE_PRODUCT, product), NOT_SAVED))) return false;
-    say('Produto criado com sucesso!');
+    showSuccess('Produto criado com sucesso!');
     void reload();
     return true;
   }
@@ -39,8 +39,8 @@ export function useProductActions(reload: () => Promise<void>) {
     const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }, 'changes'), NOT_SAVED);
     if (saved === false) return false;
     dropFields(id, edited);
-    if (saved === null) complain('Este produto não existe mais.');
-    else say('Produto atualizado com sucesso!');
+    if (saved === null) showError('Este produto não existe mais.');
+    else showSuccess('Produto atualizado com sucesso!');
     void reload();
     return true;
   }
@@ -59,7 +59,7 @@ export function useProductActions(reload: () => Promise<void>) {
     if (!(await orReason(deletion, failure))) return false;
     forgetProduct(id);
     void reload();
-    say('Produto excluído');
+    showSuccess('Produto excluído');
     return true;
   }
 
@@ -76,7 +76,7 @@ export function useProductActions(reload: () => Promise<void>) {
     const failure = 'Erro ao atualizar produtos.';
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
     const done = await orReason(request.catch(rethrowWithPrefix(failure)), failure);
-    if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
+    if (done) showSuccess(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
     // Reload after a failure, too: someone may have deleted a product on another screen.
     void reload();
     return Boolean(done);
@@ -88,7 +88,7 @@ export function useProductActions(reload: () => Promise<void>) {
       rethrowWithPrefix('Erro ao conectar para alterar categoria.'),
     );
     if (!(await orReason(request, 'Erro ao alterar categoria dos produtos.'))) return false;
-    say('Categoria dos produtos alterada com sucesso!');
+    showSuccess('Categoria dos produtos alterada com sucesso!');
     void reload();
     return true;
   }

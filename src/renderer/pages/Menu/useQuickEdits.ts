@@ -4,14 +4,14 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useEffectEvent, useState } from 'react';
 
-import { complain, say } from '../../components/Menu/notices';
+import { showError, showSuccess } from '../../components/Menu/notices';
 import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
 
 /** The quick-edit mode of the menu page, with its buttons "Salvar" and "Cancelar". */
 export function useQuickEdits(reload: () => Promise<void>) {
   const { invoke } = useIpc();
   const hasPendingChanges = useQuickEditStore(hasEdits);
-  const { discard, settle } = useQuickEditStore.getState();
+  const { discard, forgetSaved } = useQuickEditStore.getState();
   const [isQuickEditMode, setQuickEditMode] = useState(hasPendingChanges);
   const [saving, setSaving] = useState(false);
   const [saved, setSaved] = useState(false);
@@ -28,12 +28,12 @@ export function useQuickEdits(reload: () => Promise<void>) {
       await sendEdits(invoke, sent);
       // Load the saved values before the pending changes are removed, or else the old values would flash up.
       await reload();
-      settle(sent);
+      forgetSaved(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
       setSaved(true);
-      say('Alterações salvas e sincronizadas!');
+      showSuccess('Alterações salvas e sincronizadas!');
     } catch (error) {
-      complain(errorText(error, 'Erro ao salvar alterações.'));
+      showError(errorText(error, 'Erro ao salvar alterações.'));
     } finally {
       setSaving(false);
     }

@@ -19,7 +19,7 @@ import {
 import type { Product } from '@shared/types/records';
 import { Check } from 'lucide-react';
 
-import { say } from '../../../components/Menu/notices';
+import { showSuccess } from '../../../components/Menu/notices';
 import {
   adjustPrice,
   adjustProduct,
@@ -81,7 +81,7 @@ export function BulkPriceAdjustDialog({
     if (adjusts && !(value && value > 0)) return toast.error('Informe um valor numérico válido maior que zero.');
     if (!(await confirm(describeQuestion(adjustment, describeProducts(products.length, scope))))) return;
     editProducts(products.map((product) => [product.id, adjustProduct(product, adjustment)]));
-    say(
+    showSuccess(
       `Preços ${adjusts ? 'reajustados' : 'igualados'} em memória! Clique em "Salvar" no topo da lista para persistir.`,
     );
     onApplied();

@@ -2,7 +2,7 @@ import { cn, orToast, resolveImageUrl, useIpc } from '@renderer/lib';
 import { IconButton } from '@renderer/ui';
 import { ImageIcon, ImagePlus, X } from 'lucide-react';
 
-import { useIsGone } from '../../../components/Menu/useIsGone';
+import { useIsUnmounted } from '../../../components/Menu/useIsUnmounted';
 
 /**
  * Returns a function that lets staff choose a picture on this computer. The path of the stored picture goes to
@@ -10,10 +10,10 @@ import { useIsGone } from '../../../components/Menu/useIsGone';
  */
 export function useImagePicker(onPicked: (imagePath: string) => void) {
   const { invoke } = useIpc();
-  const isGone = useIsGone();
+  const isUnmounted = useIsUnmounted();
   return async () => {
     const imagePath = await orToast(invoke('app:uploadImage', 'products'), 'Erro ao selecionar imagem');
-    if (imagePath && !isGone()) onPicked(imagePath);
+    if (imagePath && !isUnmounted()) onPicked(imagePath);
   };
 }
 

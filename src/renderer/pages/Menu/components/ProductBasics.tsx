@@ -22,7 +22,7 @@ import { ImageUp, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useController, useWatch } from 'react-hook-form';
 
-import { useIsGone } from '../../../components/Menu/useIsGone';
+import { useIsUnmounted } from '../../../components/Menu/useIsUnmounted';
 import { Picture, useImagePicker } from './ImageField';
 import { PRODUCT_TYPE_LABELS, type ProductControl, type ProductFormState, STOCK_UNITS } from './product-form';
 
@@ -92,7 +92,7 @@ export function ProductBasics({ form, productId, categories }: ProductBasicsProp
 function ProductPicture({ form }: { form: ProductFormState }) {
   const { invoke } = useIpc();
   const isSupportMode = useSupportModeStore((store) => store.isSupportMode);
-  const isGone = useIsGone();
+  const isUnmounted = useIsUnmounted();
   const { field } = useController({ control: form.control, name: 'imagePath' });
   const pick = useImagePicker(field.onChange);
 
@@ -105,11 +105,11 @@ function ProductPicture({ form }: { form: ProductFormState }) {
       const description = form.getValues('description').trim();
       const { imagePath } = await orThrow(invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, { name, description }));
       // Staff may have closed this product and opened another one, which must not get this picture.
-      if (isGone()) return;
+      if (isUnmounted()) return;
       field.onChange(imagePath);
       toast.success('Imagem gerada por IA com sucesso!');
     } catch (error) {
-      if (!isGone()) toast.error(`Falha ao gerar imagem: ${errorText(error)}`);
+      if (!isUnmounted()) toast.error(`Falha ao gerar imagem: ${errorText(error)}`);
     }
   }
 

@@ -57,7 +57,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const [shownPart, setShownPart] = useState<InventoryPart | null>(null);
   const [finishing, finish] = usePending(submit);
 
-  const kept = new Map(countLines(count).map((line) => [line.productId, line]));
+  const savedLines = new Map(countLines(count).map((line) => [line.productId, line]));
   const toCount = (products.data ?? []).filter((product) => part === null || isOfPart(product, part));
   const shown = toCount.filter(
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
@@ -65,7 +65,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
 
   /** What a row shows: the counted quantity, and the stock that it was compared with. Uncounted: the present stock. */
   function countOf({ id, stockQuantity }: InventoryProduct) {
-    const line = kept.get(id);
+    const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
     return { system: stockQuantity, counted: typed.get(id) ?? null };
   }
@@ -73,7 +73,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const type = (productId: number, quantity: number | null) =>
     setTyped((last) => new Map(last).set(productId, quantity));
 
-  async function keep(productId: number, countedQuantity: number | null) {
+  async function save(productId: number, countedQuantity: number | null) {
     const request = invoke(IpcChannel.STOCK_BALANCE_SAVE, {
       countId: session.id,
       items: [{ productId, countedQuantity }],
@@ -198,7 +198,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
                     index={index}
                     {...countOf(product)}
                     onType={(quantity) => type(product.id, quantity)}
-                    onKeep={(quantity) => void keep(product.id, quantity)}
+                    onSave={(quantity) => void save(product.id, quantity)}
                   />
                 )}
               </LongTableBody>
@@ -223,10 +223,10 @@ interface CountRowProps {
   /** Null if this product wasn't counted yet. */
   counted: number | null;
   onType: (quantity: number | null) => void;
-  onKeep: (quantity: number | null) => void;
+  onSave: (quantity: number | null) => void;
 }
 
-function CountRow({ product, index, system, counted, onType, onKeep }: CountRowProps) {
+function CountRow({ product, index, system, counted, onType, onSave }: CountRowProps) {
   const { name, stockUnit } = product;
   const divergence = counted === null ? 0 : roundQuantity(counted - system);
   return (
@@ -250,7 +250,7 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
           value={counted}
           // If staff empty the field, the counted quantity is 0.
           onChange={(quantity) => onType(quantity ?? 0)}
-          onCommit={(quantity) => onKeep(quantity ?? 0)}
+          onCommit={(quantity) => onSave(quantity ?? 0)}
         />
       </Cell>
       <Cell align="right">
@@ -265,7 +265,7 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
             label={`Desfazer a contagem de ${name}`}
             onClick={() => {
               onType(null);
-              onKeep(null);
+              onSave(null);
             }}
             tabIndex={-1}
             className={cn(counted === null && 'invisible')}

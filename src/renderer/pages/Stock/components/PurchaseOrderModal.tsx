@@ -60,7 +60,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   const products = useRequest(IpcChannel.STOCK_GET_PRODUCTS, []);
   const stored = useRequest(IpcChannel.PURCHASE_GET, orderId ? [orderId] : null);
   const [changes, setChanges] = useState<Partial<Purchase>>({});
-  const [isChecked, setIsChecked] = useState(false);
+  const [showsErrors, setShowsErrors] = useState(false);
   const change = (fields: Partial<Purchase>) => setChanges((last) => ({ ...last, ...fields }));
 
   const purchase: Purchase = { ...EMPTY, ...stored.data, ...changes };
@@ -85,7 +85,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   }
 
   async function save() {
-    setIsChecked(true);
+    setShowsErrors(true);
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
@@ -147,7 +147,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
               )}
               onChoose={add}
             />
-            <Lines lines={items} isChecked={isChecked} onChange={(next) => change({ items: next })} />
+            <Lines lines={items} showsErrors={showsErrors} onChange={(next) => change({ items: next })} />
           </div>
           <div className="space-y-5">
             <section className="bg-sunken rounded-lg p-4">
@@ -202,11 +202,11 @@ const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, u
 interface LinesProps {
   lines: Line[];
   /** True once staff have tried to save: only then missing quantities are marked. */
-  isChecked: boolean;
+  showsErrors: boolean;
   onChange: (lines: Line[]) => void;
 }
 
-function Lines({ lines, isChecked, onChange }: LinesProps) {
+function Lines({ lines, showsErrors, onChange }: LinesProps) {
   const edit = (position: number, fields: Partial<Line>) =>
     onChange(lines.map((line, index) => (index === position ? { ...line, ...fields } : line)));
   return (
@@ -236,7 +236,7 @@ function Lines({ lines, isChecked, onChange }: LinesProps) {
                   <Field
                     label={`Quantidade de ${itemName}`}
                     hideLabel
-                    error={isChecked && quantityOrdered <= 0 ? 'Informe' : undefined}
+                    error={showsErrors && quantityOrdered <= 0 ? 'Informe' : undefined}
                     className="w-24"
                   >
                     <NumberInput

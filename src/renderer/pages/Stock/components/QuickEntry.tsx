@@ -34,15 +34,15 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
   const suppliers = useSuppliers().data?.suppliers ?? [];
-  const [idOf, setIdOf] = useState(requestIds);
-  const [isChecked, setIsChecked] = useState(false);
+  const [requestIdOf, setRequestIdOf] = useState(requestIds);
+  const [showsErrors, setShowsErrors] = useState(false);
   const [saving, save] = usePending(send);
   const { productId, quantity, unitCost, supplierId, reason } = draft;
   const change = (fields: Partial<QuickEntryDraft>) => onChange({ ...draft, ...fields });
   const unit = products.find(({ id }) => id === productId)?.stockUnit;
 
   async function send() {
-    setIsChecked(true);
+    setShowsErrors(true);
     if (productId === null || !quantity || unitCost <= 0) {
       return toast.invalid('Por favor, preencha todos os campos obrigatórios.');
     }
@@ -55,16 +55,16 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
       reason: reason.trim() || 'Entrada manual avulsa rápida',
       category: 'acerto',
     } as const;
-    const request = invoke(IpcChannel.STOCK_BATCH_ADJUST, { items: [item], requestId: idOf(draft) });
+    const request = invoke(IpcChannel.STOCK_BATCH_ADJUST, { items: [item], requestId: requestIdOf(draft) });
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
-    setIsChecked(false);
+    setShowsErrors(false);
     // The next entry needs a new request id. Otherwise a second, equal box would be taken for a retry and not counted.
-    setIdOf(requestIds);
+    setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }
 
-  const errorOf = (isMissing: boolean, text: string) => (isChecked && isMissing ? text : undefined);
+  const errorOf = (isMissing: boolean, text: string) => (showsErrors && isMissing ? text : undefined);
   return (
     <Card
       title="Recebimento Manual Rápido"

@@ -41,18 +41,18 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   const [quantities, setQuantities] = useState<Typed<number>>({});
   /** Null if staff have emptied the field: then the order's cost counts. 0 is for goods that were a gift. */
   const [costs, setCosts] = useState<Typed<number | null>>({});
-  const [idOf] = useState(requestIds);
-  const [isChecked, setIsChecked] = useState(false);
+  const [requestIdOf] = useState(requestIds);
+  const [showsErrors, setShowsErrors] = useState(false);
 
   const arriving = (line: Line) => quantities[line.id] ?? pendingQuantity(line);
   const costOf = ({ id, unitCost }: Line) => (costs[id] === undefined ? unitCost : costs[id]);
 
   async function save() {
-    setIsChecked(true);
+    setShowsErrors(true);
     const { items: lines, updatedAt } = stored.data!;
     if (lines.some((line) => arriving(line) > pendingQuantity(line))) return;
-    const doubt = doubtAbout(lines.filter((line) => arriving(line) > 0));
-    if (doubt && !(await confirm({ ...doubt, confirmText: 'Receber Assim Mesmo', variant: 'warning' }))) return;
+    const warning = warningAbout(lines.filter((line) => arriving(line) > 0));
+    if (warning && !(await confirm({ ...warning, confirmText: 'Receber Assim Mesmo', variant: 'warning' }))) return;
     const receipt = {
       id: orderId,
       updatedAt,
@@ -62,7 +62,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
         unitCost: costOf(line) ?? line.unitCost,
       })),
     };
-    const request = invoke(IpcChannel.PURCHASE_RECEIVE, { ...receipt, requestId: idOf(receipt) });
+    const request = invoke(IpcChannel.PURCHASE_RECEIVE, { ...receipt, requestId: requestIdOf(receipt) });
     if (!(await orToast(request, 'Erro ao registrar recebimento'))) return;
     toast.success('Recebimento registrado e estoque atualizado com sucesso!');
     onClose();
@@ -120,7 +120,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
                   key={line.id}
                   line={line}
                   quantity={arriving(line)}
-                  isChecked={isChecked}
+                  showsErrors={showsErrors}
                   onQuantity={(quantity) => setQuantities((last) => ({ ...last, [line.id]: quantity }))}
                   cost={costOf(line)}
                   onCost={(cost) => setCosts((last) => ({ ...last, [line.id]: cost }))}
@@ -138,7 +138,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
 const isInOtherUnit = ({ product, unit }: Line): boolean => product !== null && unitsIn(unit, product.stockUnit) !== 1;
 
 /** The question to ask before the goods are booked, if staff seem to have overlooked something. Otherwise undefined. */
-function doubtAbout(lines: Line[]): { title: string; description: string } | undefined {
+function warningAbout(lines: Line[]): { title: string; description: string } | undefined {
   const unconverted = lines.filter(isInOtherUnit).map(({ itemName }) => itemName);
   if (unconverted.length > 0) {
     return {
@@ -154,14 +154,14 @@ interface LineRowProps {
   line: Line;
   quantity: number;
   /** True once staff have tried to book the goods: only then wrong quantities are marked. */
-  isChecked: boolean;
+  showsErrors: boolean;
   onQuantity: (quantity: number) => void;
   cost: number | null;
   onCost: (cost: number | null) => void;
   onConvert: (line: Line, perUnit: number) => Promise<void>;
 }
 
-function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConvert }: LineRowProps) {
+function LineRow({ line, quantity, showsErrors, onQuantity, cost, onCost, onConvert }: LineRowProps) {
   const { itemName, unit, quantityOrdered, quantityReceived } = line;
   const isLinked = line.productId !== null;
   const pending = pendingQuantity(line);
@@ -192,7 +192,7 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConver
         <Field
           label={`Recebendo agora de ${itemName}`}
           hideLabel
-          error={isChecked && quantity > pending ? `No máximo ${formatDecimal(pending)}` : undefined}
+          error={showsErrors && quantity > pending ? `No máximo ${formatDecimal(pending)}` : undefined}
           className="w-32"
         >
           <NumberInput decimals={4} min={0} value={quantity} onChange={onQuantity} disabled={!isLinked} />

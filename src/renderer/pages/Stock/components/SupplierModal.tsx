@@ -111,7 +111,7 @@ export function SupplierModal({ supplierId, onClose, onSuccess }: SupplierModalP
     reloadOn: ['supplier:updated'],
   });
   const [changes, setChanges] = useState<Partial<Record<FieldName, string>>>({});
-  const [isChecked, setIsChecked] = useState(false);
+  const [showsErrors, setShowsErrors] = useState(false);
   const textOf = (name: FieldName) => changes[name] ?? stored.data?.[name] ?? '';
 
   function errorOf(name: FieldName): string | undefined {
@@ -121,7 +121,7 @@ export function SupplierModal({ supplierId, onClose, onSuccess }: SupplierModalP
   }
 
   async function save() {
-    setIsChecked(true);
+    setShowsErrors(true);
     if (errorOf('name') || errorOf('email')) return;
     // Send only the changed fields, because someone else may be editing the same supplier.
     const request = supplierId
@@ -155,7 +155,7 @@ export function SupplierModal({ supplierId, onClose, onSuccess }: SupplierModalP
                     key={name}
                     label={label}
                     required={name === 'name'}
-                    error={isChecked ? errorOf(name) : undefined}
+                    error={showsErrors ? errorOf(name) : undefined}
                     className={className}
                   >
                     <TextInput
