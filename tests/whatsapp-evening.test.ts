@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
 const DELIVERY_FEE = 6.5;
 const MENU = { Calabresa: 47.5, Margherita: 49.9, Portuguesa: 54.9, 'Guaraná lata': 7 };
 
-test('two hundred customers at once, a slow model, dropped connections and busy staff: nobody is lost, and every order is right', async () => {
+test('with 200 customers at once, a slow AI and broken connections, every message is answered once and every order is right', async () => {
   const chance = seededChance(7);
   const whatsapp = await startWhatsApp({ chance });
   const central = await startCentralServer();
@@ -128,7 +128,7 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   await Promise.all([whatsapp.close(), central.close()]);
 });
 
-test('power cuts cost neither an answer nor an order, and repeat no news', async () => {
+test('after power cuts a customer’s order is still placed, and no status message is sent twice', async () => {
   const whatsapp = await startWhatsApp();
   const central = await startCentralServer();
   const options = {

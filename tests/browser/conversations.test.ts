@@ -45,7 +45,7 @@ const answers = () =>
 const answered = (text: string) =>
   expect.poll(answers, { timeout: 15_000 }).toContainEqual(expect.stringContaining(text));
 
-test('paired by its code, the attendant serves; a person takes over, sells, and hands back', async () => {
+test('after the pairing the attendant answers; staff take the chat over, sell, and give it back', async () => {
   await page.locator('img[alt="WhatsApp QR Code"]').wait();
   expect(await findBarriers(page)).toEqual([]);
   whatsapp.scan();
@@ -102,7 +102,7 @@ test('paired by its code, the attendant serves; a person takes over, sells, and 
   await expect.poll(() => answers().length, { timeout: 15_000 }).toBeGreaterThan(countBefore);
 });
 
-test('what WhatsApp doesn’t take keeps its text and its reason until it is sent again', async () => {
+test('a message that can’t be sent stays with its reason until staff send it again', async () => {
   whatsapp.drop();
   await expect.poll(() => ask('zarnzap:getSessionStatus')).not.toMatchObject({ status: 'CONNECTED' });
   await message().fill('Seu pedido está pronto');
@@ -122,7 +122,7 @@ test('what WhatsApp doesn’t take keeps its text and its reason until it is sen
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('a file goes out with its caption, and what is half written stays as it is', async () => {
+test('a file is sent with its caption, and a half-written answer stays in its field', async () => {
   await message().fill('Pode vir');
   const [chooser] = await Promise.all([page.waitForFileChooser(), press('Anexar arquivo')]);
   await chooser.accept([import.meta.filename]);
@@ -132,7 +132,7 @@ test('a file goes out with its caption, and what is half written stays as it is'
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('with the virtual waiter off nothing says that it answers, and a chat opens at its first unread message', async () => {
+test('while the attendant is off no chat is shown as answered by it; a chat opens at its first unread message', async () => {
   await ask('restaurant:update', { aiEnabled: false });
   for (let number = 1; number <= 20; number++)
     whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });
@@ -154,7 +154,7 @@ test('with the virtual waiter off nothing says that it answers, and a chat opens
   expect(chats).not.toMatch(/\bbot\b|robô/i);
 });
 
-test('that WhatsApp has ended the pairing is seen on every page until somebody has seen to it', async () => {
+test('a notice on every page says that WhatsApp has ended the pairing, until staff disconnect or pair it again', async () => {
   whatsapp.unlink();
   await see('WhatsApp desconectado desde');
   await page.evaluate(() => (location.hash = '/settings?tab=WhatsApp'));

@@ -28,7 +28,7 @@ const type = (label: string, text: string) => page.locator(`::-p-aria([name="${l
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const find = async (search: string) => (await ask('customers:list', { search })).data[0]!;
 
-test('a filter chosen on the second page starts on its first, and a link chooses one while the page is open', async () => {
+test('choosing a filter shows the first page of its result, and a link can choose one while the page is open', async () => {
   await see('15 na lista');
   await press('Próxima página');
   await see('Página 2 de 2');
@@ -43,7 +43,7 @@ test('a filter chosen on the second page starts on its first, and a link chooses
   await see('Página 1 de 2');
 });
 
-test('a profile saves what was changed and typed in it, and nothing that others changed meanwhile', async () => {
+test('saving a profile stores the changed fields and the typed address, and keeps what others have changed meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
   await type('Notas Internas', 'Sem cebola');
@@ -63,7 +63,7 @@ test('a profile saves what was changed and typed in it, and nothing that others 
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('a new customer with somebody’s phone is who has it, renamed only when asked to', async () => {
+test('adding a customer with a taken phone number shows its owner, and renames them only after confirmation', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');
@@ -78,7 +78,7 @@ test('a new customer with somebody’s phone is who has it, renamed only when as
   expect(await find('90000-1003')).toMatchObject({ name: 'Rui', phone: '11900001003' });
 });
 
-test('a phone that is somebody else’s is refused, and what was typed stays', async () => {
+test('changing a phone number to another customer’s is refused, and the typed number stays in the field', async () => {
   await page.locator('tbody tr').click();
   await page.locator('input[type=tel]').click({ count: 3 });
   await page.keyboard.type('11900001001');
@@ -87,7 +87,7 @@ test('a phone that is somebody else’s is refused, and what was typed stays', a
   expect(await page.$eval('input[type=tel]', (field) => (field as HTMLInputElement).value)).toBe('11900001001');
 });
 
-test('a customer who asks for it is deleted, after a question', async () => {
+test('a customer’s data are deleted after confirmation', async () => {
   await press('Excluir Cliente');
   await see('Excluir os dados deste cliente?');
   await press('Excluir');

@@ -28,7 +28,7 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
   return id;
 }
 
-test('the list holds the newest as they came, the search finds all, and the open one is always there', () => {
+test('the list of chats begins with the last message that arrived, is searched as a whole, and always contains the open chat', () => {
   const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back
@@ -46,13 +46,13 @@ test('the list holds the newest as they came, the search finds all, and the open
   expect(names()).toHaveLength(150);
 });
 
-test('a message that can’t be sent fails its request', async () => {
+test('sending a message to a chat that doesn’t exist fails', async () => {
   registerConversationsHandlers();
   const message = { conversationId: 9, content: 'Oi' };
   await expect(ipcDispatcher.dispatch('conversations:sendMessage', message)).rejects.toThrow('Conversation not found');
 });
 
-test('only what a person should see counts as unread', () => {
+test('unread messages in chats of the attendant count only while it is off', () => {
   for (const [index, status] of (['bot', 'active', 'transferred', 'resolved'] as const).entries()) {
     addChat(status, status, '2026-01-10T20:00:00.000Z', 10 ** index);
   }
@@ -62,7 +62,7 @@ test('only what a person should see counts as unread', () => {
   expect(conversationService.countUnread()).toBe(111);
 });
 
-test('clearing keeps what is recent, and sales go on meanwhile', async () => {
+test('deleting old messages spares recent ones and orders, and doesn’t block other work', async () => {
   const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
   const recent = addChat('Rui', 'active', new Date().toISOString());
   db.insert(orders).values({ source: 'whatsapp', conversationId: old }).run();

@@ -13,7 +13,7 @@ beforeEach(async () => {
 const home = { id: 1, street: 'Rua A', number: '10', default: true };
 const work = { id: 2, street: 'Rua B', number: '20', default: true };
 
-test('what is given for a phone that somebody has counts, and their other addresses stay', () => {
+test('registering a known phone number updates its customer and keeps their other addresses', () => {
   const first = customerService.register({ phone: '11', name: 'Cliente WhatsApp', notes: 'Sem cebola' });
   const addresses = JSON.stringify([home]);
   const named = customerService.register({ phone: '11', name: 'Bia', addresses }, 'name');
@@ -27,7 +27,7 @@ test('what is given for a phone that somebody has counts, and their other addres
   expect(customerService.register({ phone: '11', addresses: '[]' })).toMatchObject({ addresses: both });
 });
 
-test('only the request for it unblocks a customer', () => {
+test('changing or registering a blocked customer doesn’t unblock them', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.block({ id, reason: 'Trotes' });
   const change = { blocked: false, blockReason: null, notes: 'Oi' };
@@ -36,7 +36,7 @@ test('only the request for it unblocks a customer', () => {
   expect(customerService.unblock(id)).toMatchObject({ blocked: false });
 });
 
-test('lists by page and filter, newest first whichever form the time has', () => {
+test('the list of customers has pages and filters, and begins with the newest in both date formats', () => {
   for (let day = 1; day <= 31; day++) {
     const date = `2026-01-${String(day).padStart(2, '0')}`;
     customerService.register({
@@ -57,7 +57,7 @@ test('lists by page and filter, newest first whichever form the time has', () =>
   expect(names({ search: '11 95' })).toEqual(['Cliente 5']);
 });
 
-test('one person is one customer, however their phone is typed, and is found as the list shows them', () => {
+test('a phone number belongs to one customer and is found, however it is written', () => {
   const jose = customerService.register({ phone: '5511980000119', name: 'José Lívio' });
   expect(customerService.register({ phone: '(11) 98000-0119' })).toMatchObject({
     id: jose.id,
@@ -79,14 +79,14 @@ test('one person is one customer, however their phone is typed, and is found as 
   expect(found('%')).toEqual([]);
 });
 
-test('a mobile that older data has twice is whoever is written the same way', () => {
+test('of two customers with the same mobile number, the one is found whose number is written in the same way', () => {
   const add = (phone: string) => db.insert(customers).values({ phone }).returning().get().id;
   const [long, short] = [add('11980000119'), add('1180000119')];
   expect(customerService.findByPhone('551180000119')?.id).toBe(short);
   expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
 });
 
-test('addresses replace the stored ones; as changes, they leave those that somebody else has added', () => {
+test('saving addresses replaces the stored list, and saving changes of addresses keeps the others', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   const { street, number } = home;
   const addresses = JSON.stringify([
@@ -106,12 +106,12 @@ test.each([
   [{ phone: '11', birthday: 'ontem' }, 'Data de nascimento inválida'],
   [{ phone: '11', tags: 'vip' }, 'Etiquetas: informe uma lista'],
   [{ phone: '11', createdAt: '2026-13-45' }, 'Criado em: data inválida'],
-])('%o is refused', (customer, refusal) => {
+])('a new customer with the data %o is refused: %s', (customer, refusal) => {
   expect(() => customerService.register(customer)).toThrow(refusal);
   expect(customerService.list().totalCount).toBe(0);
 });
 
-test('figures are counted again from the orders, which keep their customer', () => {
+test('a customer’s orders and spending are counted again, and a customer with orders keeps their phone number', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.register({ phone: '12', name: 'Rui' });
   const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>
@@ -127,7 +127,7 @@ test('figures are counted again from the orders, which keep their customer', () 
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
 });
 
-test('a phone that was mistyped can be put right, and its chat is the customer’s again', () => {
+test('correcting a mistyped phone number gives the customer their chat back', () => {
   const { id } = customerService.register({ phone: '5511980000119', name: 'Bia' });
   const chat = { customerId: id, externalId: '5511980000119@s.whatsapp.net' };
   const { id: chatId } = db.insert(conversations).values(chat).returning().get();

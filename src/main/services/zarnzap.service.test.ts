@@ -104,8 +104,8 @@ async function say(text: string): Promise<string | undefined> {
   return heard().at(-1);
 }
 
-describe('a customer writes', () => {
-  test('is greeted once with the menu, however many first messages and broken photos there are', async () => {
+describe('messages from customers', () => {
+  test('a new customer who writes two messages gets one greeting with the menu, even if some of its photos are missing', async () => {
     mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
     writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
     writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
@@ -124,7 +124,7 @@ describe('a customer writes', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
   });
 
-  test('is greeted on from where a power cut stopped it, and later as somebody known', async () => {
+  test('a greeting that a power cut interrupted is completed, and the customer’s next chat begins with a shorter one', async () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
@@ -142,7 +142,7 @@ describe('a customer writes', () => {
     expect(heard()[4]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
   });
 
-  test('an order in the first message is taken right after the greeting', async () => {
+  test('an order in a customer’s first message is placed right after the greeting', async () => {
     restaurant.addProduct();
     whatsapp.write(phone, { text: '1 Pizza, pix, vou buscar, confirmo' });
     await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
@@ -150,7 +150,7 @@ describe('a customer writes', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40, paymentMethod: 'pix' }]);
   });
 
-  test('what is written while the attendant thinks makes the next turn', async () => {
+  test('messages that arrive while the attendant thinks are answered together afterwards', async () => {
     await greet();
     central.requests.length = 0;
     central.behave('/api/ai/chat', { slow: 200 }, 1);
@@ -162,7 +162,7 @@ describe('a customer writes', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
-  test('what they delete is gone for everybody: the attendant answers what they write in its place, and nothing else', async () => {
+  test('a message that the customer deletes with its correction is blanked, and the attendant answers only the next one', async () => {
     restaurant.addProduct();
     await greet();
     central.requests.length = 0;
@@ -180,7 +180,7 @@ describe('a customer writes', () => {
     expect(chat().unreadCount).toBe(4);
   });
 
-  test('who deletes what has been ordered already hears that it is', async () => {
+  test('a customer who deletes a message that has become an order is still told that it was placed', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.behave('/messages', 'fail', 1);
@@ -193,7 +193,7 @@ describe('a customer writes', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('a photo that they delete while it loads or is looked at stays deleted', async () => {
+  test('a photo that is deleted during its download or transcription stays blank and causes no notice', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -213,7 +213,7 @@ describe('a customer writes', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('files are kept under names of ours, and put into words beside their captions', async () => {
+  test('a customer’s photo gets a safe file name and a description; staff are called if a file can’t be downloaded', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     whatsapp.behave('/files/*', 'fail', 1); // cut off, it is fetched again
@@ -228,7 +228,7 @@ describe('a customer writes', () => {
     expect(voice).toMatchObject({ content: '🎵 Áudio', mediaPath: null });
   });
 
-  test('groups are nobody; who asks to be forgotten, and who wrote long ago, get a person', async () => {
+  test('messages from groups are ignored, and staff are called to a customer who wants their data deleted', async () => {
     const announced = recordAnnouncements();
     whatsapp.write('123-456@g.us', { text: 'Oi' });
     whatsapp.write(phone, { text: 'Excluir meus dados' });
@@ -239,7 +239,7 @@ describe('a customer writes', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('who wrote while the hub was off is the attendant’s when they write again, unless a person has answered or was asked for', async () => {
+  test('after a message that came hours late, the attendant answers the next one, unless staff have answered or are needed', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -258,7 +258,7 @@ describe('a customer writes', () => {
     expect(conversationService.get(id)!.status).toBe('transferred');
   });
 
-  test('nobody is greeted in the middle of a talk with a person', async () => {
+  test('a customer whom staff have answered first isn’t greeted by the attendant any more', async () => {
     whatsapp.write(phone, { text: 'Abrem sábado?', writtenAt: Date.parse(hoursAgo(2)) });
     await vi.waitFor(() => expect(chat()?.status).toBe('transferred'));
     await conversationService.sendMessage({ conversationId: chat().id, content: 'Sim! A que horas?' });
@@ -268,7 +268,7 @@ describe('a customer writes', () => {
     expect(heard()).toEqual(['Sim! A que horas?']);
   });
 
-  test('who asked for a person goes on waiting for one, whatever they write while the hub is off', async () => {
+  test('a chat in which the customer asked for staff stays with them, even after a message that came hours late', async () => {
     await greet();
     await say('Veio errado, quero um atendente');
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
@@ -281,7 +281,7 @@ describe('a customer writes', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?'); // what is hours old is nobody's order any more
   });
 
-  test('what was ordered while the attendant was off is no order of its, though it comes later or was half in the cart', async () => {
+  test('the attendant doesn’t place an order that was written while it was off, even if the message arrives later', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -316,7 +316,7 @@ describe('a customer writes', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('what WhatsApp delivers again after a restore is left to a person', async () => {
+  test('staff are called to messages from before a restore, and the chat stays with them', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -326,7 +326,7 @@ describe('a customer writes', () => {
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'restored' });
   });
 
-  test('a name that nobody could read costs neither the message nor the list', async () => {
+  test('control characters and excess length are removed from a customer’s WhatsApp name', async () => {
     const names = ['\u202Eaib\n', ' \u0000 ', 'M'.repeat(5000)];
     names.forEach((name, index) => whatsapp.write(`${phone}${index}`, { text: 'Oi', name }));
     await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(3));
@@ -334,7 +334,7 @@ describe('a customer writes', () => {
     expect(known.map(({ name }) => name)).toEqual(['aib', 'Cliente WhatsApp', 'M'.repeat(60)]);
   });
 
-  test('a phone is one customer, in whatever form it was stored', async () => {
+  test('a WhatsApp message is assigned to the known customer, in whatever form their phone number is stored', async () => {
     const known = [`${phone.slice(2)}`, '(62) 99812-3456'].map(
       (each) => db.insert(customers).values({ phone: each, name: 'Ana' }).returning().get().id,
     );
@@ -352,7 +352,7 @@ describe('a customer writes', () => {
   });
 });
 
-test('whoever has a customer’s former number is somebody else, and the news go to the new one', async () => {
+test('after a customer’s number has changed, the old number is a new customer, and messages about orders go to the new one', async () => {
   const { id: productId } = restaurant.addProduct();
   const conversationId = await greet();
   const address = { street: 'Rua das Flores', number: '12' };
@@ -384,12 +384,12 @@ test('whoever has a customer’s former number is somebody else, and the news go
   expect(heard(newPhone).at(-1)).toBe('Oi, Bia!');
 });
 
-describe('the attendant takes an order', () => {
+describe('orders of the attendant', () => {
   const pickup = { orderType: 'pickup', paymentMethod: 'Dinheiro' };
   const place = (orderData: object) => answerWith({ action: 'PLACE_ORDER', orderData: { ...pickup, ...orderData } });
   const latestOrder = () => db.select().from(orders).all().at(-1)!;
 
-  test('at the menu’s prices, in whole dishes, whatever the reply says', async () => {
+  test('an order of the attendant has whole dishes at the menu’s prices, whatever the AI model answers', async () => {
     writeSetting('global_auto_confirm', true);
     writeSetting('global_auto_print_kitchen', true);
     const { id: productId } = restaurant.addProduct({ name: 'Pizza', price: 40 });
@@ -411,7 +411,7 @@ describe('the attendant takes an order', () => {
     ).toContain('kitchen');
   });
 
-  test('in which the drink of a combo is free, and the same one costs as a second', async () => {
+  test('the attendant charges nothing for a combo’s first drink, and the price of the second one', async () => {
     const { id: productId } = restaurant.addProduct({ name: 'Combo', price: 40 });
     const drinks = [0, 5].map((price) => ({ name: 'Guaraná', price }));
     const extraGroups = drinks.map((drink) => ({ name: 'Bebida', items: [drink] }));
@@ -422,7 +422,7 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('changes it with its extras and what staff took off, until it is ready', async () => {
+  test('the attendant changes an order and keeps its extras, its discount and its fee, until the order is ready', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -472,7 +472,7 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().status).toBe('ready');
   });
 
-  test('and tells staff what its customer changed after the papers had printed', async () => {
+  test('staff are told what a customer has changed in an order that was confirmed already', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     const announced = recordAnnouncements();
@@ -490,7 +490,7 @@ describe('the attendant takes an order', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('as it was ordered, with what came to the cart, when its customer writes again later', async () => {
+  test('an order can be changed in the customer’s next chat: it keeps its data and gets the dishes that staff have added', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -516,7 +516,7 @@ describe('the attendant takes an order', () => {
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
-  test('anew the next day, though nobody has said that the last one was delivered', async () => {
+  test('an order on the next day is a new one, even if the last one was never marked as delivered', async () => {
     const { id: productId } = restaurant.addProduct();
     const id = await greet();
     place({ items: [{ productId }] });
@@ -530,7 +530,7 @@ describe('the attendant takes an order', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40 }, { total: 40 }]);
   });
 
-  test('once, though the program ended before its customer heard of it, and it is ready by now', async () => {
+  test('messages that are answered again after a power cut don’t place a second order', async () => {
     const [tea, cake] = ['Chá', 'Bolo'].map((name) => restaurant.addProduct({ name, price: 5 }));
     const id = await greet();
     const orderedBefore = async (items: object[]) => {
@@ -550,7 +550,7 @@ describe('the attendant takes an order', () => {
     expect(heard().at(-1)).toContain('já consta como "pronto"');
   });
 
-  test('for where staff say that its customer lives, though the model still repeats what it was told', async () => {
+  test('an order goes to the address that staff have corrected, even if the AI model repeats the old one', async () => {
     restaurant.addProduct({ name: 'Pizza' });
     const at = (number: string) => ({ street: 'Rua das Flores', number });
     const [wrong, better, right] = [at('12'), at('21'), at('210')];
@@ -570,7 +570,7 @@ describe('the attendant takes an order', () => {
     expect(customerService.get(id)).toMatchObject({ name: 'Bianca', addresses: JSON.stringify([right]) });
   });
 
-  test('and says how it is getting on, though the chat has ended meanwhile', async () => {
+  test('a customer can ask about their order in a new chat', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
@@ -582,7 +582,7 @@ describe('the attendant takes an order', () => {
     await vi.waitFor(() => expect(heard().at(-1)).toBe('Está no forno!'), 5000);
   });
 
-  test('cancels it only if it can, and forgets it then', async () => {
+  test('the attendant doesn’t cancel an order that is on its way, and empties the cart after it has cancelled one', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
@@ -600,7 +600,7 @@ describe('the attendant takes an order', () => {
     expect(getSession(conversationId).state.orderData?.orderId).toBeNull();
   });
 
-  test('once it is delivered, the same chat’s cart is open for the next one', async () => {
+  test('after an order is delivered, the chat’s cart can be filled for the next one', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -612,7 +612,7 @@ describe('the attendant takes an order', () => {
     expect(getSession(conversationId).state.orderData).toBeUndefined();
   });
 
-  test('and is done in that chat once it is delivered, unless its customer is ordering again', async () => {
+  test('a chat is closed when its order is delivered, unless the customer has begun another order', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     place({ items: [{ productId }] });
@@ -628,7 +628,7 @@ describe('the attendant takes an order', () => {
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
   });
 
-  test('a mere question about it begins no other', async () => {
+  test('a question about an order doesn’t count as a new order: the chat is closed after the delivery', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -638,7 +638,7 @@ describe('the attendant takes an order', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('and leaves the chat open where a person had the last word when it was delivered', async () => {
+  test('a chat isn’t closed on delivery if staff wrote the last message', async () => {
     restaurant.addProduct();
     const conversationId = await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -649,7 +649,7 @@ describe('the attendant takes an order', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('asks for what is missing, and keeps the cart when a reply doesn’t mention it', async () => {
+  test('the attendant asks for a missing payment method or address, and keeps the cart if a reply doesn’t mention it', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }] } });
@@ -672,7 +672,7 @@ describe('the attendant takes an order', () => {
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
-  test('of a dish that has sold out, what was ordered stays, and no more is taken', async () => {
+  test('a dish that has sold out stays in an order, but the customer can’t get more of it', async () => {
     const pizza = restaurant.addProduct();
     await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -685,7 +685,7 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().total).toBe(40);
   });
 
-  test('goes by the menu of now, and by what the restaurant offers', async () => {
+  test('the attendant uses the current prices, refuses sold-out dishes, and takes no deliveries if there are none', async () => {
     restaurantService.update({ deliveryEnabled: false });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
@@ -710,7 +710,7 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().total).toBe(60);
   });
 
-  test('charges one fee and takes pick-ups, whatever holds in the web menu', async () => {
+  test('the web menu’s delivery fees and its switch for pickups don’t apply to orders on WhatsApp', async () => {
     restaurantService.update({ deliveryFee: 7, minOrderValue: 500 });
     writeSetting('digital_menu_delivery_config', { mode: 'fixed', freeAboveOrder: 50, pickupEnabled: false });
     const { id: productId } = restaurant.addProduct();
@@ -724,8 +724,8 @@ describe('the attendant takes an order', () => {
   });
 });
 
-describe('a person', () => {
-  test('changes the cart while the attendant thinks, and it thinks again, until it leaves the chat to them', async () => {
+describe('staff and the attendant', () => {
+  test('if staff change the cart while the attendant thinks, it asks the AI again; after three times it calls them', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     const asked = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
@@ -747,7 +747,7 @@ describe('a person', () => {
     expect([asked().length, chat().handOverReason, db.select().from(orders).all()]).toEqual([3, 'failed', []]);
   });
 
-  test('answers what the attendant is thinking about, and is the only one to answer it', async () => {
+  test('if staff answer while the attendant thinks, its answer isn’t sent', async () => {
     const conversationId = await greet();
     central.behave('/api/ai/chat', { slow: 100 }, 1);
     whatsapp.behave('/messages', { slow: 300 }, 1);
@@ -759,7 +759,7 @@ describe('a person', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('where the attendant is off, ends chats alone, and is called for what nobody has read: once it is on, it answers what comes from then on', async () => {
+  test('while the attendant is off, staff are called only to unread chats; once it is on, it answers only new messages', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -798,7 +798,7 @@ describe('a person', () => {
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
-  test('is called where a robot answers each answer, and again some dozens of answers after giving it back', async () => {
+  test('staff are called after dozens of answers to a robot, and again after they have given the chat back', async () => {
     const id = await greet();
     for (const _time of ['first', 'second']) {
       const before = heard().length;
@@ -817,17 +817,20 @@ describe('a person', () => {
   test.each([
     [true, { status: 'transferred', handOverReason: 'unanswered' }],
     [false, { status: 'bot' }], // they knew what they took over
-  ])('who only opens a chat has answered nobody whom the attendant is to answer (on: %s)', async (aiEnabled, left) => {
-    const id = await greet();
-    db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went
-    letHoursPass(2);
-    conversationService.markAsRead(id);
-    restaurantService.update({ aiEnabled });
-    await checkInactivity();
-    expect(chat()).toMatchObject(left);
-  });
+  ])(
+    'staff who have read an unanswered chat are called to it again only if the attendant is on (on: %s)',
+    async (aiEnabled, left) => {
+      const id = await greet();
+      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went
+      letHoursPass(2);
+      conversationService.markAsRead(id);
+      restaurantService.update({ aiEnabled });
+      await checkInactivity();
+      expect(chat()).toMatchObject(left);
+    },
+  );
 
-  test('takes over, and the attendant drops what it was about to do', async () => {
+  test('if staff take a chat over while the attendant thinks, it places no order and sends no answer', async () => {
     restaurant.addProduct();
     const id = await greet();
     central.behave('/api/ai/chat', { slow: 300 }, 1);
@@ -846,7 +849,7 @@ describe('a person', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'switches the attendant off and on while it %s, and what it had in hand is theirs',
+    'if staff switch the attendant off while it %s, the chat stays with them even once it is on again',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -868,7 +871,7 @@ describe('a person', () => {
     },
   );
 
-  test('gives a chat back, and the attendant answers what they have not; nobody who was blocked', async () => {
+  test('in a chat that staff give back, the attendant answers the open messages; a blocked customer gets no answer', async () => {
     restaurant.addProduct();
     const id = await greet();
     conversationService.transferToHuman(id);
@@ -889,7 +892,7 @@ describe('a person', () => {
     expect([db.select().from(orders).all(), heard().at(-1)]).toEqual([[], expect.stringContaining('Anotei')]);
   });
 
-  test('sells what the cart holds while the attendant thinks, and it isn’t sold again', async () => {
+  test('a cart that staff sell while the attendant thinks isn’t ordered a second time', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     central.requests.length = 0;
@@ -905,7 +908,7 @@ describe('a person', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
-  test('who gives a chat back once all is said is called no more', async () => {
+  test('staff aren’t called again to old messages in a chat that they have given back', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
@@ -922,7 +925,7 @@ describe('a person', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('who forgot to give a chat back keeps the attendant from it for that day only, once all is read', async () => {
+  test('a chat that staff forgot to give back ends the next day, if they have read everything', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -940,7 +943,7 @@ describe('a person', () => {
   });
 
   test.each([false, true])(
-    'gets the answer to what they asked in a chat that had ended (begun anew: %s)',
+    'the answer to a question that staff asked in a closed chat goes to them (chat reopened first: %s)',
     async (isNew) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
@@ -954,7 +957,7 @@ describe('a person', () => {
     },
   );
 
-  test('has their question answered by more than a greeting, though the chat has ended since', async () => {
+  test('a customer who answers a question of staff in a new chat isn’t greeted, but gets a real answer', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -962,7 +965,7 @@ describe('a person', () => {
     expect(heard().at(-1)).toBe('Olá! O que você gostaria de pedir?');
   });
 
-  test('sells what a chat’s cart holds once, though a colleague still sees it there', async () => {
+  test('a chat’s cart can be sold only once, even if a colleague’s screen still shows it', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     const order = { source: 'whatsapp', orderType: 'pickup', conversationId, total: 40 } as const;
@@ -980,7 +983,7 @@ describe('a person', () => {
     expect(sell('Rui').orderId).toBe(2);
   });
 
-  test('sells nothing that the attendant has just ordered', async () => {
+  test('staff can’t sell a cart that the attendant has just ordered', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -988,7 +991,7 @@ describe('a person', () => {
     expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
   });
 
-  test('answers with the menu, unless nothing of it went out', async () => {
+  test('sending the menu answers the customer’s messages, unless no photo could be sent', async () => {
     const conversationId = await greet();
     conversationService.transferToHuman(conversationId);
     whatsapp.write(phone, { text: 'Tem cardápio?' });
@@ -1004,7 +1007,7 @@ describe('a person', () => {
     expect(isAwaited()).toBe(false);
   });
 
-  test('who clicks twice has said it once', async () => {
+  test('a double click on "send" sends the message once', async () => {
     const conversationId = await greet();
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
     await Promise.all([send(), send()]);
@@ -1012,7 +1015,7 @@ describe('a person', () => {
     expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
   });
 
-  test('is called when the model can’t answer', async () => {
+  test('staff are called if the AI model can’t answer', async () => {
     await greet();
     central.behave('/api/ai/chat', { status: 401, body: { error: 'Sessão expirada' } }, 1);
     whatsapp.write(phone, { text: 'Oi?' });
@@ -1020,7 +1023,7 @@ describe('a person', () => {
     expect(chat().status).toBe('transferred');
   });
 
-  test('sees what failed to go out, and sends it again', async () => {
+  test('a message that staff couldn’t send isn’t stored, and can be sent again', async () => {
     const id = await greet();
     whatsapp.drop();
     await isStatus('DISCONNECTED');
@@ -1033,7 +1036,7 @@ describe('a person', () => {
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
   });
 
-  test('keeps the chats that are theirs: only what the attendant has finished ends by itself', async () => {
+  test('only idle chats of the attendant are closed; staff are called to an unanswered one and keep their own', async () => {
     const texts = {
       'bot done': false,
       'bot waiting': true,
@@ -1072,7 +1075,7 @@ describe('a person', () => {
     expect(farewells.map(({ conversationId }) => conversationId)).toEqual([6, 1]);
   });
 
-  test('starts a chat with a phone in any form, in the conversation that is open', async () => {
+  test('starting a chat opens the customer’s last one, in whatever form the phone number is typed', async () => {
     const id = await greet();
     conversationService.resolve(id);
     const national = `(11) ${phone.slice(4, 9)}-${phone.slice(9)}`;
@@ -1086,7 +1089,7 @@ describe('a person', () => {
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
   });
 
-  test('who writes first has greeted the customer', async () => {
+  test('a customer to whom staff wrote first isn’t greeted by the attendant', async () => {
     const { id: conversationId } = conversationService.start({ phone });
     await conversationService.sendMessage({ conversationId, content: 'Bia, sua reserva está de pé?' });
     conversationService.returnToBot(conversationId);
@@ -1095,7 +1098,7 @@ describe('a person', () => {
   });
 });
 
-test('that WhatsApp has ended the pairing is known until a phone is linked again, or somebody disconnects it here', async () => {
+test('the end of the pairing is remembered until a phone is paired again or staff disconnect WhatsApp', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();
@@ -1120,7 +1123,7 @@ test('that WhatsApp has ended the pairing is known until a phone is linked again
 });
 
 // The last one: a clock that was moved leaves some doubt about what was written before.
-test('a clock that is put forward or back leaves chats open, customers answered and messages in their order', async () => {
+test('changing the computer’s clock closes no chat, stops no answer and doesn’t mix up the messages', async () => {
   const conversationId = await greet();
   const writtenAt = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: writtenAt + 3 * 60 * 60_000 });

@@ -36,7 +36,7 @@ beforeEach(() => {
   });
 });
 
-test('messages from customers count as unread, each once', () => {
+test('each message from a customer counts as unread once, even if it is announced twice', () => {
   useConversationStore.setState({ conversations: [conversation(BIA), conversation(RUI, { status: 'bot' })] });
   store().addMessage(message(101, BIA));
   store().addMessage(message(101, BIA)); // announced twice: as a message and as a notice
@@ -45,7 +45,7 @@ test('messages from customers count as unread, each once', () => {
   expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
 });
 
-test('a slow answer never puts one customer’s messages and cart under the next one’s name', async () => {
+test('a slow response for one chat doesn’t show its messages and cart in the chat that was opened next', async () => {
   let answerBia!: (messages: Message[]) => void;
   answers['conversations:getMessages'] = ({ conversationId }: { conversationId: number }) =>
     conversationId === BIA ? new Promise((resolve) => (answerBia = resolve)) : [message(202, RUI)];
@@ -63,7 +63,7 @@ test('a slow answer never puts one customer’s messages and cart under the next
   expect(store()).toMatchObject({ messages: [], activeSession: null, loading: false });
 });
 
-test('what WhatsApp doesn’t take stays on the screen with its reason, holds nothing back, and can be sent again', async () => {
+test('a message that can’t be sent stays on the screen with the reason, doesn’t stop the next ones, and can be sent again', async () => {
   await store().selectConversation(BIA);
   const sent: string[] = [];
   let isConnected = false;
@@ -86,7 +86,7 @@ test('what WhatsApp doesn’t take stays on the screen with its reason, holds no
   expect(sent).toEqual(['Oi', 'Tudo bem?', 'Sai já']);
 });
 
-test('changes of a cart show at once, and none is undone by an answer from before it; a refused one is', async () => {
+test('a change of the cart shows at once, survives an older response, and is undone if it can’t be stored', async () => {
   await store().selectConversation(BIA);
   const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
   const quantity = () => store().activeSession?.cart[0]?.quantity;
@@ -109,7 +109,7 @@ test('changes of a cart show at once, and none is undone by an answer from befor
   expect(quantity()).toBe(3);
 });
 
-test('deleting old conversations closes the one that is gone', async () => {
+test('deleting old messages closes the open chat if it was deleted', async () => {
   await store().selectConversation(BIA);
   answers['conversations:clear'] = () => ({ success: true, deletedCount: 12 });
   answers['conversations:list'] = () => [conversation(RUI)];

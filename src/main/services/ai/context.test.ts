@@ -17,7 +17,7 @@ import { isOpenAt, scheduleText } from './opening-hours';
 import { buildContextData } from './prompt-builder';
 import { paymentCodeOf } from './reply';
 
-test('the model reads what can be ordered, a line for each dish', async () => {
+test('the AI model is told all dishes and options on sale, the delivery fee and the opening hours', async () => {
   const { addProduct } = await openForSales();
   const { id: productId } = addProduct({ name: 'X-Salada', price: 24.9, description: 'Pão, carne e alface' });
   addProduct({ name: 'Suco', price: 9, description: 'Suco' });
@@ -51,7 +51,7 @@ Suco R$9.00 #2
   });
 });
 
-test('and what was said last, without the news of the order and what it says over and over', async () => {
+test('the AI model gets the chat’s last messages, without unanswered ones, status messages and repetitions', async () => {
   await openForSales();
   const customerId = db.insert(customers).values({ phone: '1', name: 'Bia' }).returning().get().id;
   const conversationId = db.insert(conversations).values({ customerId }).returning().get().id;
@@ -81,11 +81,11 @@ test.each<[string, OpeningHours, boolean]>([
   ['2026-12-26T12:00', WEEKEND, false],
   ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // the same time for opening and closing means all day
   ['2026-12-25T03:00', {}, true], // no opening hours are set
-])('at %s with %o it is open: %s', (time, hours, isOpen) => {
+])('at %s, with the opening hours %o, the restaurant is open: %s', (time, hours, isOpen) => {
   expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
 });
 
-test('equal days stand together only side by side', () => {
+test('the text of the opening hours joins days with equal hours only if they follow each other', () => {
   const hours = { seg: day('11:00', '15:00'), qua: day('11:00', '15:00') };
   expect(scheduleText(hours)).toBe('Seg: 11:00-15:00 | Ter: Fechado | Qua: 11:00-15:00 | Qui-Dom: Fechado');
 });
@@ -97,6 +97,6 @@ test.each([
   ['cartao', 'credit'],
   ['credit', 'credit'],
   ['Fiado', 'Fiado'],
-])('%s is counted as %s', (words, code) => {
+])('the payment method "%s" becomes "%s"', (words, code) => {
   expect(paymentCodeOf(words)).toBe(code);
 });

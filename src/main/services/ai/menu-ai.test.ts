@@ -36,7 +36,7 @@ function openAi(answer?: { status?: number; body: unknown }) {
 const photos = [{ imageBase64: 'Zm90bw==', mimeType: 'image/png' }];
 const answering = (text: string) => openAi({ body: { success: true, response: { text } } }).menu;
 
-test('photos become items, and what the model used is counted', async () => {
+test('the AI turns photos of a menu into dishes, and the tokens that it used are counted', async () => {
   const db = await freshDatabase();
   const { menu, sent } = openAi();
   const items = await menu.analyzeImages(photos);
@@ -59,8 +59,12 @@ test.each([
     '[{"name":"A","price":"R$ 1.049,90"},{"name":"B","price":"49.9"}]',
     [{ price: 1049.9 }, { price: 49.9 }],
   ],
-  ['gaps', '[{"name":null,"price":null,"categoryName":""},"?"]', [{ name: '', price: 0, categoryName: 'Outros' }]],
-])('%s: still a list that a person can review', async (_, text, expected) => {
+  [
+    'missing names and prices',
+    '[{"name":null,"price":null,"categoryName":""},"?"]',
+    [{ name: '', price: 0, categoryName: 'Outros' }],
+  ],
+])('a menu that the AI answers with %s becomes a list that staff can correct', async (_, text, expected) => {
   const items = await answering(text).analyzeImages(photos);
   expect(items).toMatchObject(expected);
 });
@@ -70,13 +74,16 @@ test.each([
   [{ body: { success: true } }, 'O modelo não retornou uma resposta válida', 'Nenhum dado de imagem'],
   [{ status: 403, body: { error: 'Plano vencido' } }, 'Erro do servidor (403)', 'Plano vencido'],
   [{ status: 502, body: 'Bad gateway' }, 'Erro do servidor (502)', 'Erro do servidor (502)'],
-])('%j: both say what went wrong', async (answer, menuError, pictureError) => {
-  const { menu, pictures } = openAi(answer);
-  await expect(menu.analyzeImages(photos)).rejects.toThrow(`Falha na análise das imagens: ${menuError}`);
-  await expect(pictures.generate({ name: 'Pudim' })).rejects.toThrow(pictureError);
-});
+])(
+  'if the central server answers %j, importing a menu and drawing a picture both fail with the reason',
+  async (answer, menuError, pictureError) => {
+    const { menu, pictures } = openAi(answer);
+    await expect(menu.analyzeImages(photos)).rejects.toThrow(`Falha na análise das imagens: ${menuError}`);
+    await expect(pictures.generate({ name: 'Pudim' })).rejects.toThrow(pictureError);
+  },
+);
 
-test('the same picture is one file, whichever dish asked for it', async () => {
+test('two dishes with the same picture share one file', async () => {
   const { pictures } = openAi();
   const first = await pictures.generate({ name: 'Pudim', description: 'De leite' });
   expect(first).toMatch(/^media:\/\/images\/products\/[0-9a-f]{32}\.jpg$/);
@@ -84,7 +91,7 @@ test('the same picture is one file, whichever dish asked for it', async () => {
   expect(readdirSync(join(userDataFolder, 'images/products'))).toHaveLength(1);
 });
 
-test('without a cloud account nothing is sent', async () => {
+test('without a cloud account, importing a menu and drawing a picture fail without a request', async () => {
   const unreachable = new CentralServer({ baseUrl: 'http://central', fetch: () => Promise.reject(new Error('sent')) });
   const nobody = () => undefined;
   await expect(new MenuImportService(unreachable, nobody).analyzeImages(photos)).rejects.toThrow(

@@ -44,7 +44,7 @@ function store(status: 'delivered' | 'preparing', customerId: number, conversati
   return id;
 }
 
-test('whoever asks to be forgotten is named nowhere, and the books keep what they paid', async () => {
+test('deleting a customer removes their data from all tables, files and logs, but keeps the amounts of their orders', async () => {
   const { id } = customerService.register({ phone: '11980000119', name: 'Lívia Prado', notes: 'Rua das Acácias' });
   const other = customerService.register({ phone: '11', name: 'Rui' });
   const chatOf = (customerId: number) => db.insert(conversations).values({ customerId }).returning().get().id;
@@ -78,7 +78,7 @@ test('whoever asks to be forgotten is named nowhere, and the books keep what the
   expect(existsSync(join(userDataFolder, 'media/menu.jpg'))).toBe(true);
 });
 
-test('an order under way still needs its address', () => {
+test('a customer whose order is being prepared can’t be deleted', () => {
   const { id } = customerService.register({ phone: '11980000119', name: 'Lívia Prado' });
   store('preparing', id);
   const before = everything();

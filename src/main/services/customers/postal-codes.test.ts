@@ -20,24 +20,34 @@ const found = { street: 'Avenida Paulista', neighborhood: 'Bela Vista', city: 'S
 const unknown = { message: 'Todos os serviços de CEP retornaram erro.' };
 
 test.each([
-  ['the first directory is enough', { viaCep: paulista }, found, 1],
+  ['a postal code that the first directory knows needs no second one', { viaCep: paulista }, found, 1],
   [
-    'one code for a whole town',
+    'a postal code of a whole town has no street',
     { viaCep: { logradouro: '', localidade: 'Zarnópolis', uf: 'MG' } },
     { street: '', neighborhood: '', city: 'Zarnópolis', state: 'MG' },
     1,
   ],
-  ['the second one knows it', { viaCep: { erro: 'true' }, brasilApi: { ...found, cep: '01310100' } }, found, 2],
-  ['the first one is down', { brasilApi: found }, found, 2],
-  ['neither knows it', { viaCep: { erro: true }, brasilApi: unknown }, null, 2],
-  ['one doesn’t know it, the other is down', { viaCep: { erro: true } }, null, 2],
+  [
+    'a postal code that only the second directory knows is found there',
+    { viaCep: { erro: 'true' }, brasilApi: { ...found, cep: '01310100' } },
+    found,
+    2,
+  ],
+  ['if the first directory is down, the second one is asked', { brasilApi: found }, found, 2],
+  ['a postal code that neither directory knows gives null', { viaCep: { erro: true }, brasilApi: unknown }, null, 2],
+  [
+    'a postal code that one directory doesn’t know gives null if the other is down',
+    { viaCep: { erro: true } },
+    null,
+    2,
+  ],
 ])('%s', async (_case, replies, address, questions) => {
   const { codes, asked } = directories(replies);
   expect(await codes.find('01310100')).toEqual(address);
   expect(asked).toEqual(['/ws/01310100/json/', '/api/cep/v2/01310100'].slice(0, questions));
 });
 
-test('says that nobody could be asked, and asks nobody about what is no postal code', async () => {
+test('the search fails if neither directory responds, and refuses an invalid postal code without a request', async () => {
   const { codes, asked } = directories({});
   await expect(codes.find('01310100')).rejects.toThrow('não responderam');
   asked.length = 0;

@@ -16,7 +16,7 @@ import { readBytes } from './media';
 // The library fetches the current version of WhatsApp Web from the internet, which tests must not reach.
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
 
-test('the library says hello, and that the server has hung up', async () => {
+test('the WhatsApp library connects, and reports a connection that the server closes as lost', async () => {
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
   server.on('connection', (socket) => socket.on('message', () => socket.close()));
@@ -29,7 +29,7 @@ test('the library says hello, and that the server has hung up', async () => {
   server.close();
 });
 
-test('a login is read back whole, however slow the disk writes it', async () => {
+test('the WhatsApp login can be read right after it was stored', async () => {
   const folder = mkdtempSync(join(userDataFolder, 'login-'));
   const { state, keep } = await openLogin(folder);
   state.creds.me = { id: '5511987654321:1@s.whatsapp.net' };
@@ -37,13 +37,13 @@ test('a login is read back whole, however slow the disk writes it', async () => 
   expect((await openLogin(folder)).state.creds.me).toEqual(state.creds.me);
 });
 
-test('the library’s sessions are printed nowhere', () => {
+test('the secret keys that the WhatsApp library prints don’t reach the console', () => {
   console.info('Closing session:', { currentRatchet: { rootKey: 'secret' } });
   console.info('Nova mensagem');
   expect(print.mock.calls).toEqual([['Nova mensagem']]);
 });
 
-test('a file that is too large is never held whole, whatever its sender says of its size', async () => {
+test('a customer’s file that is too large isn’t downloaded to its end, even if its stated size is wrong', async () => {
   const film = await read({ documentMessage: { fileName: 'filme.mkv', fileLength: 1_900_000_000 } });
   await expect(film!.file!.load()).rejects.toThrow('grande demais');
   async function* bytes() {
@@ -52,7 +52,7 @@ test('a file that is too large is never held whole, whatever its sender says of 
   await expect(readBytes(bytes())).rejects.toThrow('grande demais');
 });
 
-test('a photo is read, and one that is cut off while it loads can be fetched again', async () => {
+test('a photo whose download broke off can be downloaded again and decrypted', async () => {
   const photo = Buffer.from('uma pizza');
   const { mediaKey, encFilePath } = await encryptedStream(photo, 'image');
   const encrypted = readFileSync(encFilePath);
@@ -78,26 +78,51 @@ function read(said: object | null, key?: object) {
 }
 
 test.each<[string, object | null, object | undefined, object?]>([
-  ['a text', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
-  ['one that disappears', { ephemeralMessage: { message: { extendedTextMessage: { text: 'Oi' } } } }, { text: 'Oi' }],
+  ['a text is read', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
   [
-    'a correction',
+    'a disappearing text is read',
+    { ephemeralMessage: { message: { extendedTextMessage: { text: 'Oi' } } } },
+    { text: 'Oi' },
+  ],
+  [
+    'a correction names the corrected message and gets a prefix',
     { protocolMessage: { type: 14, key: { id: 'B' }, editedMessage: { conversation: '3 pizzas' } } },
     { id: 'B/A', text: 'Corrigindo: 3 pizzas' },
   ],
   [
-    'a corrected caption',
+    'a corrected caption is read as a text',
     { protocolMessage: { type: 14, editedMessage: { imageMessage: { caption: '3 destas' } } } },
     { text: 'Corrigindo: 3 destas' },
   ],
-  ['a photo seen once', { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } }, { text: 'Esta' }],
-  ['one that only the phone shows', null, { text: '[Mensagem que só aparece no celular]' }, { isViewOnce: true }],
-  ['a video note', { ptvMessage: { mimetype: 'video/mp4' } }, { type: 'video', file: { mimetype: 'video/mp4' } }],
-  ['a deletion', { protocolMessage: { type: 0, key: { id: 'B' } } }, { deletes: 'B' }],
-  ['a receipt', { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } }, { type: 'document' }],
-  ['a place', { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } }, { type: 'text' }],
-  ['a thumb on a message', { reactionMessage: { text: '👍' } }, undefined],
-  ['what could not be decrypted yet', null, undefined],
+  [
+    'the caption of a "view once" photo is read',
+    { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } },
+    { text: 'Esta' },
+  ],
+  [
+    'a "view once" message without content gets a fixed text',
+    null,
+    { text: '[Mensagem que só aparece no celular]' },
+    { isViewOnce: true },
+  ],
+  [
+    'a video note is read as a video',
+    { ptvMessage: { mimetype: 'video/mp4' } },
+    { type: 'video', file: { mimetype: 'video/mp4' } },
+  ],
+  ['a deletion names the deleted message', { protocolMessage: { type: 0, key: { id: 'B' } } }, { deletes: 'B' }],
+  [
+    'a PDF is read as a document',
+    { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } },
+    { type: 'document' },
+  ],
+  [
+    'a location is read as a text',
+    { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } },
+    { type: 'text' },
+  ],
+  ['a reaction is ignored', { reactionMessage: { text: '👍' } }, undefined],
+  ['a message that couldn’t be decrypted is ignored', null, undefined],
 ])('%s', async (_what, message, said, key) => {
   expect([await read(message, key)].flat()).toMatchObject([said]);
 });
@@ -105,6 +130,6 @@ test.each<[string, object | null, object | undefined, object?]>([
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],
   [{ remoteJid: '1@lid' }, '5511900000000@s.whatsapp.net'],
-])('answers go to the phone behind %o', async (key, address) => {
+])('the sender with the key %o gets answers at %s', async (key, address) => {
   expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
 });

@@ -37,7 +37,7 @@ afterEach(() => vi.useRealTimers());
 
 const latest = () => begun.at(-1)!.listener;
 
-test('a lost connection is tried again at once, then after growing waits, for as long as it takes', async () => {
+test('after a lost connection it reconnects at once, then after growing waits of at most a minute', async () => {
   await Promise.all([service.initialize(), service.initialize()]);
   expect(begun).toHaveLength(1);
   latest().onOpen();
@@ -55,7 +55,7 @@ test('a lost connection is tried again at once, then after growing waits, for as
   expect(begun).toHaveLength(11);
 });
 
-test('whoever looks shortens the wait, and a login that the phone has ended asks for a new code', async () => {
+test('opening the pairing screen reconnects without waiting, and after a logout on the phone a new QR code is needed', async () => {
   await service.initialize();
   latest().onClose('lost');
   await vi.advanceTimersByTimeAsync(0);
@@ -72,7 +72,7 @@ test('whoever looks shortens the wait, and a login that the phone has ended asks
   expect(await service.getQrCodeDataUrl()).toMatch(/^data:image\/png/);
 });
 
-test('logging out ends the pairing, whatever the old connection still says', async () => {
+test('logging out deletes the login, and later events of the old connection are ignored', async () => {
   await service.initialize();
   const old = latest();
   old.onOpen();

@@ -26,15 +26,15 @@ const cart = [
 const orderOf = (orderData: Partial<OrderDraft>) => readOrder({ cart, state: { orderData } }, FEE);
 
 test.each<[string, Partial<OrderDraft>, number | null]>([
-  ['nobody knows yet how the customer gets it', {}, null],
-  ['an address was chosen', { address }, FEE],
-  ['the order was placed at another one', { orderId: 7, orderType: 'delivery', deliveryFee: 0 }, 0],
-  ['a pickup by somebody whose address is known', { orderType: 'pickup', address }, null],
-])('the delivery fee when %s', (_when, draft, fee) => {
+  ['delivery or pickup isn’t chosen yet', {}, null],
+  ['an address is chosen', { address }, FEE],
+  ['it was placed with another fee', { orderId: 7, orderType: 'delivery', deliveryFee: 0 }, 0],
+  ['it is a pickup and the customer’s address is known', { orderType: 'pickup', address }, null],
+])('the order has the right delivery fee and total when %s', (_when, draft, fee) => {
   expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 
-test('the amounts that the customer is asked to confirm come to the total', () => {
+test('the summary for the customer lists dishes, delivery fee and address, and its amounts add up to the total', () => {
   expect(summarize(orderOf({ orderType: 'delivery', address }))).toBe(`🛒 *Resumo do Pedido*
 
 • 2x Calabresa — ${formatMoney(113)}
@@ -51,7 +51,7 @@ Confirma o pedido? ✅`);
   expect(summarize(orderOf({ orderType: 'pickup', address }))).not.toContain('Entrega');
 });
 
-test('a discount above the sum makes the order free', () => {
+test('a discount that is higher than the order’s sum makes the total 0, not negative', () => {
   const payment = {
     paymentMethod: 'pix',
     discount: 500,
