@@ -10,7 +10,7 @@ import { dropKnownStatuses } from '../orders/status-outbox';
 import { holdsStock, moveStock } from '../orders/stock';
 import { changeOrder, findByExternalId, followStatus } from './orders';
 
-/** The board shows that the customer wants the order called off, until somebody has answered. */
+/** Marks on the order board that the customer wants to cancel the order. The mark stays until staff have answered. */
 export const markCancellationRequest = (externalId: string, reason: string, disputeId?: string): void =>
   changeOrder(externalId, {
     externalCancellationRequested: true,
@@ -18,13 +18,13 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
     ...(disputeId && { externalCancellationDisputeId: disputeId }),
   });
 
-/** The reason stays with the order. */
+/** Removes the mark. The customer's reason stays stored with the order. */
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
 /**
- * The one way in which a marketplace's order is off, whoever wanted it: the marketplace knows already. What was handed over
- * brings no goods back, but its money is gone.
+ * Cancels an order here that the marketplace counts as cancelled already, whoever cancelled it. If the order was
+ * delivered before, its goods don't come back into the stock, but its money is refunded.
  */
 export function followCancellation(externalId: string, cancelledBy: Canceller): void {
   transaction(() => {
@@ -41,18 +41,19 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
 }
 
 /**
- * The marketplace goes on with an order that is off here: it stands again as it does there. Nothing is printed, as the
- * kitchen may still have its ticket. Answers undefined when the order wasn't off.
+ * Takes back a cancellation that the marketplace has refused: the order gets its status at the marketplace (`reached`).
+ * Nothing is printed, because the kitchen may still have its ticket. Returns undefined if the order wasn't cancelled
+ * here.
  */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // What a delivery brings comes with its own step.
+    // A delivered order first becomes ready. The caller then marks it as delivered, which also books its payment.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // What had been handed over brought no goods back.
+    // Takes the goods out of the stock again. If the order had been delivered, the cancellation didn't put them back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

@@ -7,22 +7,23 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
 
-/** The program's start waits for it. */
+/** The timeout is short, because the program's start waits for such a request. */
 const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
 /**
- * What the central server keeps of a paired store, so that a new computer needs no new pairing. What was to be removed
- * from there is never read again: a store that somebody disconnected would come back.
+ * The copy of a paired store's data at the central server, with which a new computer needs no new pairing. When staff
+ * disconnect the store, the copy is deleted. Until the server has done that, the copy isn't read, or the disconnected
+ * store would come back.
  */
 export class CloudCopy {
   private readonly path: string;
   private stopTrying: (() => void) | undefined;
   private removal: Promise<boolean> | undefined;
   private writing = Promise.resolve();
-  /** Whether what this computer wrote last has arrived; undefined while it has written nothing. */
+  /** Whether the last copy that this computer sent has reached the server. Undefined if it hasn't sent any yet. */
   hasArrived: boolean | undefined;
-  /** Whether the server gave no answer when it was last asked what it keeps. */
+  /** True if the server didn't answer the last time that the copy was read. */
   isUnanswered = false;
 
   constructor(path: string) {
@@ -44,7 +45,7 @@ export class CloudCopy {
     return answer.kind === 'accepted' ? answer.reply : undefined;
   }
 
-  /** Nobody waits for it, and the next one brings what this one couldn't. */
+  /** Sends a new copy. A failure is only logged, because the next write sends the current data anyway. */
   write(body: object): Promise<void> {
     this.cancelRemoval();
     return (this.writing = this.writing.then(() => this.put(body)));
@@ -66,12 +67,15 @@ export class CloudCopy {
     }
   }
 
-  /** Joins the transaction that removes the store here. */
+  /** Notes that the server's copy must be deleted. Called in the transaction that removes the store here. */
   noteRemoval(): void {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }
 
-  /** Goes on trying until the server has done it. Before a store is paired anew, the end of the old one is waited for. */
+  /**
+   * Deletes the server's copy if that is still to be done, and tries again every five minutes until it succeeds. A new
+   * pairing waits for the first try, or the late deletion would remove the new store's copy.
+   */
   async tryRemoval(): Promise<void> {
     if (!this.isToBeRemoved()) return this.cancelRemoval();
     this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());
@@ -79,7 +83,7 @@ export class CloudCopy {
     if (await this.removal) this.cancelRemoval();
   }
 
-  /** What the server keeps now is wanted. */
+  /** Forgets that the copy must be deleted: it is gone already, or a new one replaces it. */
   cancelRemoval(): void {
     this.stopTrying?.();
     this.stopTrying = undefined;
@@ -91,8 +95,9 @@ export class CloudCopy {
   }
 
   /**
-   * An expired sign-in at the central server says nothing of the store: only a call that needs no marketplace tells the
-   * two apart.
+   * Called after an error 401. True if the central server may have refused the restaurant's own sign-in, so that the
+   * error says nothing about the store. To find out, it reads the copy, for which the server doesn't ask the
+   * marketplace.
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };

@@ -2,7 +2,10 @@ import { Refusal } from '@main/utils/errors';
 
 import { cloudAccountService } from '../cloud-account.service';
 
-/** Admits what the central server does for the restaurant at a marketplace: it alone holds the credentials for that. */
+/**
+ * Returns the token for requests to the central server. Only that server has the credentials with which a store is
+ * paired.
+ */
 export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) {

@@ -2,10 +2,13 @@ import { PartnerClock } from '@main/utils/clock';
 import type { Dispute } from '@shared/channels/disputes';
 import { parseUtc } from '@shared/utils/dates';
 
-/** iFood's: the only marketplace that sets the restaurant a time to answer. */
+/** iFood's clock. Disputes need no other one, because only iFood sets a deadline for the restaurant's answer. */
 export const ifoodClock = new PartnerClock();
 
-/** The deadline as this computer's clock will show it: nine minutes are nine minutes, however wrong that one is. */
+/**
+ * Converts the dispute's deadline from iFood's clock to this computer's. Otherwise the countdown on the screen would be
+ * wrong whenever this computer's clock is.
+ */
 export function withLocalDeadline<Disputed extends Pick<Dispute, 'expiresAt'>>(dispute: Disputed): Disputed {
   const deadline = parseUtc(dispute.expiresAt ?? '');
   if (Number.isNaN(deadline.getTime())) return dispute;

@@ -18,24 +18,28 @@ import { changeOrder, findByExternalId } from './orders';
 
 type Entry = Pick<DisputeEvent, 'source' | 'status'> & { message?: string | null; metadata?: unknown };
 
-/** What a customer wants of an order, as one marketplace put it. */
+/** A customer's complaint about an order, or a wish to change it, as read from a marketplace's event. */
 export interface DisputeRequest {
   externalDisputeId: string;
   orderId: string;
   action: string;
   message: string;
-  /** JSON, as it is kept. What is missing in a repeated request stays. */
+  /**
+   * Further columns of the dispute; lists are stored as JSON. If a repeated request lacks one, the stored value stays.
+   */
   fields: Partial<Pick<Dispute, 'alternatives' | 'metadata' | 'timeoutAction' | 'expiresAt'>>;
   source: DisputeEvent['source'];
-  /** All that came with the request, for its history. */
+  /** The event's whole content, for the dispute's history. */
   received: unknown;
   title: string;
 }
 
-/** Whose wishes end an order, wholly or in part: its dialog asks for the answer too. */
+/**
+ * The actions that cancel an order, wholly or in part. Staff can also answer such a dispute in the order's own dialog.
+ */
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
-/** A customer who asks again opens the same dispute again. */
+/** Stores a dispute and notifies staff. If the customer asks again, the same dispute is opened again. */
 export function openDispute(request: DisputeRequest): void {
   const { externalDisputeId, orderId, action, message, fields, source, received, title } = request;
   transaction(() => {
@@ -62,11 +66,13 @@ export function openDispute(request: DisputeRequest): void {
   });
 }
 
-/** What became of it was told before it was: there is nothing left to answer. */
+/**
+ * True if the event that ended the dispute came before the one that opened it: then there is nothing left to answer.
+ */
 const endedBeforeOpening = (dispute: Dispute): boolean =>
   stageOf(dispute) !== 'restaurant' && !eventsOf(dispute.id).some(({ status }) => status === 'PENDING');
 
-/** Changes how a dispute stands, and notes who did it. */
+/** Changes fields of a dispute, and adds to its history who did it. */
 export function moveDispute(id: number, fields: Partial<Dispute>, entry: Entry): void {
   transaction(() => {
     updateDispute(id, fields);
@@ -84,11 +90,11 @@ function updateDispute(id: number, fields: Partial<Dispute>): void {
 
 interface Answer extends Omit<Entry, 'source'> {
   agrees: boolean;
-  /** Reais that the customer gets back of an order that goes on. */
+  /** The amount in reais that the customer gets back if only a part of the order is cancelled. */
   refund?: number;
 }
 
-/** The restaurant's answer has reached the marketplace, and the order takes its consequences. */
+/** Stores an answer that the marketplace has accepted, and applies it to the order. */
 export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }: Answer): void {
   transaction(() => {
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
@@ -99,7 +105,7 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
   });
 }
 
-/** The order goes on alarming only for what is still to be answered. */
+/** Shows the order as "customer wants to cancel" only while one of its disputes still needs the restaurant's answer. */
 function refreshCancellationRequest(orderId: string): void {
   const isOfOrder = and(eq(orderDisputes.orderId, orderId), inArray(orderDisputes.action, CANCELLATIONS));
   const open = listDisputes(isOfOrder!).find((dispute) => stageOf(dispute) === 'restaurant');
@@ -107,9 +113,13 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
+/** With one of these statuses, the dispute's refund is booked already. */
 const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
-/** Part of an order is called off. Two screens may have agreed, and the marketplace tells of it too: it counts once. */
+/**
+ * Lowers the order's total by the cancelled part and books the refund. This happens only once per dispute, even if two
+ * windows agree to it and the marketplace reports it as well.
+ */
 export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
@@ -120,7 +130,7 @@ export function applyPartialRefund({ action, status, orderId, externalDisputeId 
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);
 }
 
-/** Somebody has seen how it ended. Answers whether that was news. */
+/** Marks the dispute's result as read by staff. */
 export function acknowledgeDispute(id: number, entry?: Entry): void {
   transaction(() => {
     const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.id, id)).get();
@@ -135,7 +145,7 @@ export function findDispute(externalDisputeId: string): Dispute | undefined {
   return dispute && withLocalDeadline(dispute);
 }
 
-/** Newest first, each with its order. */
+/** Returns the disputes with their orders, newest first. */
 export function listDisputes(condition: SQL): Dispute[] {
   const disputes = db
     .select()
@@ -159,7 +169,7 @@ export function getDispute(id: number): DisputeDetails | null {
     : null;
 }
 
-/** Newest first. */
+/** The dispute's history, newest entry first. */
 const eventsOf = (disputeId: number): DisputeEvent[] =>
   db
     .select()
@@ -178,7 +188,7 @@ export function countDisputes(condition: SQL): DisputeCounts {
     .all()
     .map(withLocalDeadline);
   const pending = disputes.filter((dispute) => stageOf(dispute, now) === 'restaurant');
-  // Of a status that we don't know, nobody can say that it is an end.
+  // A status that we don't know may not be final, so the dispute doesn't count as a result to read.
   const isUnread = ({ acknowledged, status: reached }: (typeof disputes)[number]) =>
     !acknowledged && DISPUTE_STATUSES.includes(reached);
   return {

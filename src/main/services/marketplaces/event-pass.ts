@@ -10,37 +10,44 @@ import { loggerService } from '../logger.service';
 import type { Provider } from './integration';
 
 export interface MarketplaceEvent {
-  /** The marketplace's own: by it an event is acknowledged, and known again. */
+  /** The marketplace's id for the event. We acknowledge the event by it, and recognise an event that is sent again. */
   id: string;
   orderId: string | null;
 }
 
-/** The code of a refusal that says nothing of the connection: the marketplace itself hasn't got everything yet. */
+/**
+ * The code of a refusal because the marketplace itself doesn't have all the data yet. It doesn't count as a connection
+ * problem.
+ */
 export const NOT_READY_YET = 'marketplace_event_to_come';
 
-/** What is written here when an event is dealt with. It waits for nothing. */
+/** Writes the event's changes to the database. It runs in a transaction, so it must not wait for anything. */
 export type Effect = () => void;
 
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
   /**
-   * Reads outside whatever the event needs. Fails when the event must come again. `later` is what came with it and
-   * happened to the same order afterwards.
+   * Fetches from the marketplace what the event needs, and returns the function that applies the event. Rejects if the
+   * event must be sent again. `later`: the newer events of the same order that came in the same response.
    */
   prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
-  /** The marketplace stops sending these. */
+  /** Tells the marketplace that the events are handled, so that it doesn't send them again. */
   acknowledge: (events: Event[]) => Promise<void>;
 }
 
 const ORDERS_AT_ONCE = 6;
-/** Longer than any marketplace goes on sending an event. */
+/** How long handled events are remembered. No marketplace sends an event again for that long. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
 /**
- * Deals with what a marketplace has sent: each order's events one after another, and those of others beside them, so that
- * none waits for an answer that another needs. What an event changes is kept together with the mark that it was dealt
- * with, so that it changes nothing a second time: not after a lost acknowledgement, nor after a power cut. An event that
- * fails comes again, and those of its order behind it wait for it. Answers whether nothing failed on the way.
+ * Handles the events that a marketplace has sent. Each order's events are handled one after another, those of different
+ * orders in parallel, so that a slow answer for one order doesn't delay the others.
+ *
+ * An event's changes are stored in one transaction with the mark that the event was handled. So no event is applied
+ * twice, not even after a lost acknowledgement or a power cut. An event that fails is sent again, and the order's newer
+ * events wait for it.
+ *
+ * Resolves to true if nothing failed. An event for which the marketplace lacks data doesn't count as a failure.
  */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,

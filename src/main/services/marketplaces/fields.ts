@@ -3,7 +3,10 @@ import { z } from 'zod';
 
 import { readableName } from '../customers/names';
 
-/** What an order from outside is made of. One strange member is no reason to lose it: it reads as if it weren't there. */
+/**
+ * Schemas for the fields of a marketplace's order. A field with an unexpected value counts as missing, because the
+ * order must not be lost for that.
+ */
 export const text = z
   .union([z.string(), z.number().transform(String)])
   .nullish()
@@ -14,10 +17,13 @@ export const quantity = z.coerce.number().positive().catch(1);
 export const record = z.record(z.string(), z.unknown()).catch({});
 export const listOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element)).catch([]);
-/** For what an order is nothing without. */
+/** For a list without which an order is useless, such as its items: an empty list is an error. */
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
-/** For a menu, which is read whole or not at all: what stands in it may be changed there. */
+/**
+ * For a marketplace's menu, which we also change: one entry that can't be read makes the whole menu invalid. If the
+ * entry were only left out, we would take it for deleted.
+ */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z
     .array(element)

@@ -17,11 +17,11 @@ type OrderColumns = Omit<
   'id' | 'source' | 'status' | 'externalId' | 'externalCustomerName' | 'externalCustomerPhone' | 'customerId'
 >;
 
-/** An order as a marketplace took it, already read: nothing here depends on which one it was. */
+/** An order from any marketplace, already parsed into this common form. */
 export interface IncomingOrder {
   source: OutletName;
   externalId: string;
-  /** What its customer and its courier call it. */
+  /** The short order number that the customer and the courier see. */
   displayId: string | null;
   customer: { name: string | null; phone: string | null; nameless: string };
   fields: OrderColumns;
@@ -32,21 +32,21 @@ export interface IncomingLine {
   item: SoldItem;
   unitPrice: number;
   quantity: number;
-  /** As the marketplace charged it, with its options. */
+  /** The price of all units with their options, as the marketplace charged it. */
   subtotal: number;
   notes: string | null;
   extras: NewOrderExtra[];
 }
 
 export interface Intake {
-  /** `known`: it was here already, whoever brought it. */
+  /** `known`: the order was stored before, so nothing was changed. */
   outcome: 'stored' | 'known';
   order: Order;
 }
 
 /**
- * One order here for each order there: all of it is kept, or nothing. The register may be closed. Nobody is called for an
- * order that is `over` already.
+ * Stores an order with its customer and its lines, unless it is stored already. This also works while the register is
+ * closed. Staff aren't notified of an order that is `over` already.
  */
 export function storeIncomingOrder(incoming: IncomingOrder, { over = false } = {}): Intake {
   return transaction(() => {
@@ -74,7 +74,7 @@ function writeLine(orderId: number, { item, extras, ...line }: IncomingLine): vo
   for (const extra of extras) insertExtra.run({ ...extra, orderItemId: id });
 }
 
-/** Somebody who is known keeps their name here. */
+/** Finds the order's customer by phone, or registers a new one. A customer with a name in ZarnFood keeps it. */
 function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): number | null {
   if (!phone?.trim() || isSwitchboard(phone)) return null;
   const known = customerService.findByPhone(phone);
@@ -82,5 +82,8 @@ function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): n
   return customerService.register({ phone, name: name || nameless }).id;
 }
 
-/** A marketplace may give its own toll-free number, the same for all its customers: it would make one person of them. */
+/**
+ * True for a toll-free number. A marketplace may send its own one instead of the customer's: then all its customers
+ * would count as the same person.
+ */
 const isSwitchboard = (phone: string): boolean => /^0?800/.test(phoneDigits(phone));

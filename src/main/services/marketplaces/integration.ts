@@ -20,48 +20,57 @@ type Fields = Partial<Omit<typeof integrations.$inferInsert, 'id' | 'provider' |
 
 type FormerStore = Settings['marketplace_former_stores'][string];
 
-/** Each in plain text; they are stored encrypted. */
+/** The store's tokens in plain text. In the database they are encrypted. */
 export interface Tokens {
   accessToken: string;
   refreshToken?: string | null;
   expiresAt: string;
 }
 
-/** What came of asking for a new token. */
+/** The result of a request for a new token. */
 export type Renewal =
   | ({ kind: 'renewed' } & Tokens)
-  /** For good: the store must be paired again. */
+  /** The marketplace no longer accepts the pairing: the store must be paired again. */
   | { kind: 'refused'; reason: string }
   | { kind: 'failed' };
 
 interface Marketplace {
   provider: Provider;
-  /** Undefined where this record holds nothing to renew with. */
+  /** Requests a new token. Returns undefined if the record has nothing to request one with. */
   renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
-  /** Something about the connection changed; it is told after the commit. */
+  /** Called after the commit whenever the store's record has changed. */
   onChange: () => void;
-  /** The marketplace no longer knows this store. */
+  /** Called when the marketplace has refused to renew the token, after the store's record was removed. */
   onRefused: (reason: string) => void;
   onRenewed?: () => void;
 }
 
 const RENEW_BEFORE_MS = 5 * 60_000;
-/** A marketplace that refuses new tokens too isn't asked for one with every call. */
+/**
+ * A refused token is renewed early at most every five minutes. Otherwise, if new tokens are refused as well, each
+ * request would ask for another one.
+ */
 const DISTRUST_EVERY_MS = 5 * 60_000;
 
-/** The restaurant's store at one marketplace: which it is, what may be done in its name, and how the two work together. */
+/** The restaurant's store at one marketplace: its id, its tokens and its settings. */
 export class Integration {
   private readonly marketplace: Marketplace;
   private renewal: Promise<string | null> | undefined;
   private trustedUntil = 0;
-  /** Another of the restaurant's computers serves the store, until somebody here says that this one shall. */
+  /**
+   * True if another of the restaurant's computers serves the store. It stays so until staff take the store over on this
+   * one.
+   */
   private servedElsewhere = false;
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
   }
 
-  /** Beside a store that is paired, a new pairing may be waiting for its code. */
+  /**
+   * Returns the store's record. While a new pairing waits for its code, there are two records: then the one with a
+   * token comes first.
+   */
   get(): IntegrationRecord | undefined {
     return db
       .select()
@@ -71,7 +80,7 @@ export class Integration {
       .get();
   }
 
-  /** One that can't be read counts as empty: the orders must still come in. */
+  /** Settings that can't be parsed count as empty, because orders must still come in. */
   getSettings(record = this.get()): IntegrationSettings {
     const settings = parseJson(record?.settings);
     return isRecord(settings) ? settings : {};
@@ -81,7 +90,7 @@ export class Integration {
     return this.servedElsewhere && !this.get()?.accessToken;
   }
 
-  /** Answers whether that is news. */
+  /** Returns true only when another computer has just taken over the store, so that staff are notified once. */
   setServedElsewhere(isElsewhere: boolean): boolean {
     if (isElsewhere === this.servedElsewhere) return false;
     this.servedElsewhere = isElsewhere;
@@ -89,12 +98,17 @@ export class Integration {
     return isElsewhere;
   }
 
-  /** Somebody disconnected the store: nobody there waits for it. One whose pairing was lost will be back. */
+  /**
+   * True if staff have disconnected the store, or never paired one: then it needs no order statuses. A store whose
+   * pairing was lost isn't given up, because staff will pair it again.
+   */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
   }
 
-  /** A step of an order whose store was given up: it is told if that one is paired again. */
+  /**
+   * Notes the new status of an order whose store is disconnected. The store gets it if the same one is paired again.
+   */
   noteMissedStep(externalId: string, status: OrderStatus): void {
     const former = this.formerStore;
     if (former) this.formerStore = { ...former, missedSteps: [...former.missedSteps, { externalId, status }] };
@@ -104,14 +118,19 @@ export class Integration {
     return this.formerStore?.missedSteps ?? [];
   }
 
-  /** How the restaurant and the same store worked together until their pairing was lost. Any other pairing is a new one. */
+  /**
+   * Returns the former settings of a store that lost its pairing, if one of `ids` is its id. Any other store starts
+   * with new settings: then it returns undefined.
+   */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
     if (this.isActive() || !former?.isLost || !ids.includes(former.merchantId)) return undefined;
     return { ...former.settings, pollingPaused: false };
   }
 
-  /** Whether it is the one with which the restaurant works, or did until now; undefined where there was none. */
+  /**
+   * True if one of `ids` is the paired store's id, or the last one's if none is paired. Undefined if no store is known.
+   */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
     return known ? ids.includes(known) : undefined;
@@ -121,10 +140,10 @@ export class Integration {
     return record?.status === 'active' && Boolean(record.accessToken);
   }
 
-  /** Takes the place of whatever was known of the store. */
+  /** Replaces the store's record by a new one. */
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
-      // One that worked until now is given up for the new one.
+      // If the old store still works, staff are replacing it on purpose. Then its pairing doesn't count as lost.
       this.rememberFormerStore({ isLost: !this.isActive() });
       this.servedElsewhere = false;
       this.trustedUntil = 0;
@@ -141,12 +160,13 @@ export class Integration {
     });
   }
 
-  /** Settings that aren't given stay. Answers whether there was anything to change. */
+  /** Changes the given fields and settings; the others stay. Returns false if there is no record to change. */
   update({ settings, ...fields }: Fields): boolean {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // Also while a new pairing waits for its code.
+      // No store is paired, though a new pairing may be waiting for its code. The settings are kept for the former
+      // store, in case it is paired again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -164,7 +184,10 @@ export class Integration {
     });
   }
 
-  /** `isLost`: nobody here wanted it. */
+  /**
+   * Removes the store's record. `isLost`: staff didn't want that, so the same store gets its settings back when it is
+   * paired again.
+   */
   remove({ isLost = false } = {}): void {
     transaction(() => {
       this.rememberFormerStore({ isLost });
@@ -173,15 +196,18 @@ export class Integration {
     });
   }
 
-  /** A backup of another computer was restored here: its tokens can't be read, and are that one's. */
+  /**
+   * Removes the store if its tokens can't be decrypted. They came with a backup from another computer, and only that
+   * one may use them.
+   */
   dropForeignTokens(): void {
     const { accessToken } = this.get() ?? {};
     if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });
   }
 
   /**
-   * The access token, renewed if it is about to end; null when there is none that will do. Whoever needs it at the same
-   * time waits for the same renewal.
+   * Returns the access token, renewed if it ends soon, or null if there is no valid one. Callers that need it at the
+   * same time wait for the same renewal.
    */
   async ensureValidToken(): Promise<string | null> {
     const record = this.get();
@@ -193,7 +219,10 @@ export class Integration {
     return this.renewal;
   }
 
-  /** The marketplace doesn't take this token, whatever its date says: the next call asks for a new one. */
+  /**
+   * Called when the marketplace has refused this token, though it hasn't expired. The next request then asks for a new
+   * one.
+   */
   distrust(accessToken: string): void {
     const stored = this.get()?.accessToken;
     if (!stored || decrypt(stored) !== accessToken || performance.now() < this.trustedUntil) return;
@@ -207,13 +236,13 @@ export class Integration {
       return { kind: 'failed' };
     });
     const stored = this.get();
-    // Somebody paired the store anew meanwhile: what was asked with the old token says nothing of the new one.
+    // The store was paired again meanwhile. This answer is about the old token and says nothing about the new one.
     if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;
     if (renewal.kind === 'refused') {
       this.remove({ isLost: true });
       this.marketplace.onRefused(renewal.reason);
     }
-    // Until its last minute the old one still brings orders.
+    // The old token still works until it expires.
     if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
     const { refreshToken, ...renewed } = encryptTokens(renewal);
@@ -227,7 +256,8 @@ export class Integration {
     const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
-      // A new pairing that never came to a store brings none back.
+      // The removed pairing had no store yet. If staff ended it on purpose, the former store doesn't get its settings
+      // back either.
     } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }
 

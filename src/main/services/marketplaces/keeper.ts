@@ -9,40 +9,43 @@ import type { Polling } from './polling';
 const LOOK_EVERY_MS = 30_000;
 const MARK = 'este computador';
 
-/** What the central server keeps of a store bears the mark of the computer that serves it: no other can read it. */
+/**
+ * Returns this computer's mark. It is stored with the store's copy at the central server, and says which computer
+ * serves the store. No other computer can decrypt it.
+ */
 export const makeMark = (): string => encrypt(MARK);
 
 interface Marked {
   keeper?: string | null;
 }
 
-/** Undefined where there is no mark: nobody holds the store then. */
+/** Undefined if the copy has no mark: then no computer has claimed the store. */
 const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
   keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
 
 interface Store<Copy extends Marked = Marked> {
   name: string;
   integration: Integration;
-  /** `hasArrived`: whether the last mark of this computer has. */
+  /** `hasArrived`: whether this computer's last mark has reached the server. */
   cloudCopy: { hasArrived: boolean | undefined; isUnanswered: boolean };
   readCopy: () => Promise<Copy | undefined>;
-  /** Leaves this computer's mark there. */
+  /** Writes this computer's mark to the copy at the central server. */
   sign: () => Promise<void>;
 }
 
-/** Whether another of the restaurant's computers serves the store, of which people hear. */
+/** True if the copy has another computer's mark. In this case, it also updates the screens and notifies staff. */
 export function reportIfServedElsewhere(store: Store, copy: Marked | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
   showServedElsewhere(store, isElsewhere);
   return isElsewhere;
 }
 
-/** Shows it, and says so once. */
+/** Shows on the screens whether another computer serves the store. Staff are notified once. */
 function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
   if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }
 
-/** What this computer needs to serve the store in the other one's place. */
+/** Reads the copy with which this computer can take over the store from another one. */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
   if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
@@ -50,8 +53,9 @@ export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Co
 }
 
 /**
- * Two computers that both ask for orders would each get a part of them: the one that was chosen last goes on alone. Where the
- * program started without internet, the store is still to be looked for.
+ * Regularly checks whether another computer has taken over the store, and then stops serving it here. If both fetched
+ * orders, each would get only a part of them. If the central server couldn't be reached when the program started, this
+ * also looks for the restaurant's store again.
  */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
@@ -62,14 +66,19 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
     showServedElsewhere(store, true);
   });
 
-/** To be asked before anything is taken in as well: what this computer acknowledges, the other one never hears of. */
+/**
+ * True if another computer has taken over the store since. Also called before events are handled, because the other
+ * computer never gets an event that this one acknowledges. Writes this computer's mark to the server if it is missing
+ * there.
+ */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
-  // Without an account in the cloud, orders come in all the same.
+  // Orders must also come in without a cloud account.
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // A server that keeps no marks isn't sent them again and again.
+  // The mark is written if the last one got lost, or if there is none yet. A server that stores no marks gets it only
+  // once.
   const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
   if (isUnsigned) await sign();
   return keeper === 'elsewhere' && !isUnsigned;

@@ -23,38 +23,41 @@ import { payoutTerms } from './payout-terms';
 interface Marketplace {
   name: string;
   source: OutletName;
-  /** By which its events are dated. */
+  /** The marketplace's clock, which dates its events. */
   clock: PartnerClock;
   integration: Integration;
-  /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
+  /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
-  /** Whether new orders are confirmed without anybody's doing. */
+  /** True if the settings say that new orders are confirmed without staff. */
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
-  /** Answers how the order then stands there: new when the marketplace said no. Fails when it says neither yes nor no. */
+  /**
+   * Confirms the order and resolves to its status at the marketplace: still `new` if the marketplace refused. Rejects
+   * if it neither accepted nor refused.
+   */
   confirm: (orderId: string) => Promise<OrderStatus>;
-  /** Books what the marketplace owes for an order: once, however often it is told. */
+  /** Books what the marketplace owes for an order. A second call for the same order changes nothing. */
   payOut: (order: Order, terms: PayoutConfig) => void;
-  /** Somebody confirmed it on the marketplace's own page. */
+  /** Called when staff have confirmed the order on the marketplace's own page. */
   onConfirmedThere?: (order: Order) => void;
 }
 
 const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: NOT_READY_YET });
 const DETAILS_TAKE_MS = 10 * 60_000;
 const COOKING_TAKES_MS = 10 * 60_000;
-/** Nobody waits for such an order any more. */
+/** After a day, the customer no longer waits for an order that we can't read. */
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
-/** By then somebody should look at the marketplace's own page. */
+/** After this time, staff are told to look for the unreadable order on the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
-/** After a minute. */
+/** After this many failed tries, which take about a minute, staff are asked to confirm the order themselves. */
 const ATTEMPTS_BEFORE_NOTICE = 4;
 const LONGEST_WAIT_MS = 60_000;
 
 const marketplaces = new Map<OrderSource, OrderEvents>();
 
-/** What a marketplace's events do to its orders, whatever it calls them. */
+/** Applies a marketplace's events to its orders in ZarnFood. The events have been translated to our statuses before. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
-  /** Orders that can't be read, since when, and whether people know of it. */
+  /** The orders that we can't read, by id: since when, and whether staff were notified. */
   private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 
   constructor(marketplace: Marketplace) {
@@ -63,15 +66,19 @@ export class OrderEvents {
   }
 
   /**
-   * Whether what happened at `since` asks for nothing any more, as the order came to the `next` statuses afterwards.
-   * While this computer was offline it was cooked without it; but some call an order sent as soon as they accept it.
+   * True if an event from `since` needs no action any more, because of the order's newer statuses (`next`): the order
+   * has ended, or it is ready or on its way, so it was cooked while this computer was offline. The latter counts only
+   * for events older than ten minutes, because some restaurants mark an order as sent as soon as they accept it.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
-  /** An order that is `over` already is stored for the books: it would be cooked and printed for nobody. */
+  /**
+   * Fetches a new order and returns the function that stores it. One that is `over` already is stored only for the
+   * reports: it isn't confirmed, and staff aren't notified.
+   */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
@@ -88,13 +95,18 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
+      // Throwing makes the marketplace send the event again. The order is given up only when it is too old and staff
+      // know of it.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
     }
   }
 
-  /** What happened to an order that the event doesn't name may be told better the next time, or else to people. */
+  /**
+   * For an event without an order id. The marketplace may send it again with the id. If it doesn't do so within a
+   * minute, staff are notified and the event is dropped.
+   */
   prepareNameless(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');
     if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: NOT_READY_YET });
@@ -111,7 +123,7 @@ export class OrderEvents {
     return unread;
   }
 
-  /** What came of it may be nothing that we can read: that says nothing of the connection. */
+  /** Resolves to undefined if the order's details can't be parsed, because that isn't a connection problem. */
   private async fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
     try {
       return await this.marketplace.fetchOrder(orderId);
@@ -123,8 +135,8 @@ export class OrderEvents {
   }
 
   /**
-   * An order that isn't here yet comes with its first status: the event that should have brought it may be late.
-   * `since` is when the marketplace said so.
+   * Applies a status that the marketplace dated `since`. If the order isn't stored yet, it is fetched first: the event
+   * that announces it may come later.
    */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
     const { clock, onConfirmedThere } = this.marketplace;
@@ -139,7 +151,8 @@ export class OrderEvents {
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);
       if (!order || order.status === 'cancelled') return;
-      // What was paid there is owed now, though the rest may still have to be paid at the door.
+      // The marketplace now owes the part that was paid online, even if the customer still has to pay the rest at the
+      // door.
       const isPaidOnline = status === 'delivered' && order.paidOnline > 0;
       if (isPaidOnline || order.status === 'delivered') this.bookPayout(order);
     };
@@ -150,7 +163,10 @@ export class OrderEvents {
     return status === 'new' && confirmsAutomatically(integration.getSettings());
   }
 
-  /** The order stays new until the marketplace has said yes: nobody cooks what it won't let us have. */
+  /**
+   * Starts the automatic confirmation, if it is switched on. Until the marketplace accepts it, the order stays new: if
+   * it refuses, the kitchen would have cooked for nothing.
+   */
   private confirmIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
     loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
@@ -161,7 +177,7 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // What else has become of it there comes with its events.
+    // The order already has another status at the marketplace, which comes with its next events.
     else announce('orders:updated', null);
   }
 
@@ -172,9 +188,11 @@ export class OrderEvents {
   }
 }
 
-/** Where orders are confirmed by themselves, nobody would look for one that isn't. */
+/**
+ * Asks staff to confirm the order. With automatic confirmation switched on, they wouldn't look for an unconfirmed one.
+ */
 function leaveToStaff(orderId: number): void {
-  if (getOrder(orderId)?.status !== 'new') return; // it has moved while the marketplace was asked
+  if (getOrder(orderId)?.status !== 'new') return; // its status has changed while we waited for the marketplace
   announce('orders:updated', null);
   notificationsService.notifyOrderToCheck(
     orderId,
@@ -186,11 +204,11 @@ function leaveToStaff(orderId: number): void {
 defineOutboxHandler('confirmation', {
   queueOf: ({ kind, orderId }) => `${kind} ${orderId}`,
   outletFor: ({ source }) => source as OutletName,
-  // Staff may have decided meanwhile, or the marketplace.
+  // Staff or the marketplace may have confirmed or cancelled the order meanwhile.
   isStillWanted: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
   process: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
   onFailure: ({ attempts, orderId }) => {
-    if (attempts === 0) announce('orders:updated', null); // from now on the board shows that it waits
+    if (attempts === 0) announce('orders:updated', null); // the board no longer shows it as being confirmed
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },
   longestWaitMs: LONGEST_WAIT_MS,

@@ -8,11 +8,14 @@ import { eq } from 'drizzle-orm';
 import { orderService } from '../order.service';
 import { dropKnownStatuses } from '../orders/status-outbox';
 
-/** Orders by the numbers that marketplaces give them. */
+/** Finds an order by the id that its marketplace gave it. */
 export const findByExternalId = (externalId: string): Order | undefined =>
   db.select().from(orders).where(eq(orders.externalId, externalId)).get();
 
-/** For what no status says: what an order costs, and what its customer wants. */
+/**
+ * Changes fields of an order, such as its total. For a new status use `followStatus`, which also does what follows from
+ * it.
+ */
 export function changeOrder(externalId: string, fields: Partial<Order>): void {
   transaction(() => {
     const { changes } = db
@@ -24,24 +27,26 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
   });
 }
 
-/** What a marketplace counts as concluded: it wants to hear of no further step. */
+/** The `externalStatus` of an order that has ended for the marketplace, which then accepts no further status. */
 export const CONCLUDED = 'CONCLUDED';
 
 /**
- * For the marketplace the order has come to its end. One that is to be paid at the door stays on the board until somebody
- * has taken the money. Answers whether the order moved.
+ * Called when the order has ended for the marketplace. An order that is paid at the door stays on the board until staff
+ * have taken the money. Returns true if the order's status changed.
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // iFood owes what it names no way to pay for.
+  // Without a payment method, the customer has paid iFood: there is nothing to take at the door.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
-  // The marketplace checks no code any more.
+  // The marketplace no longer checks the customer's delivery code, so staff aren't asked for it.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');
 }
 
-/** Follows the marketplace, which isn't told again. Answers whether the order moved. */
+/**
+ * Takes over a status from the marketplace, without sending it back there. Returns true if the order's status changed.
+ */
 export function followStatus(externalId: string, status: OrderStatus, cancelledBy?: Canceller): boolean {
   const order = findByExternalId(externalId);
   if (!order) return false;

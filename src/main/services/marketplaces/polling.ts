@@ -4,20 +4,20 @@ import { repeat } from '@main/utils/repeat';
 import { loggerService } from '../logger.service';
 
 interface PollingOptions {
-  /** What is looked for, in Portuguese. */
+  /** What is fetched, in Portuguese. It appears in the log. */
   what: string;
   everyMs: number;
-  /** Answers whether all went well; undefined when nobody was asked. */
+  /** Fetches and handles the news once. Resolves to true if nothing failed, and to undefined if no request was made. */
   pass: () => Promise<boolean | undefined>;
   channel: 'ifood' | '99food';
-  /** How the store stands, but for this. */
+  /** Returns the store's status without `lastPollSuccess`, which is added here. */
   getStatus: () => object;
 }
 
-/** A hiccup is over by then. */
+/** Staff see an alarm only after a minute of failures. Shorter interruptions end by themselves. */
 const FAILING_BEFORE_ALARM_MS = 60_000;
 
-/** Looks for news every so often, and never twice at once. */
+/** Fetches a marketplace's news at an interval, but never twice at the same time. */
 export class Polling {
   private readonly options: PollingOptions;
   private stopTimer: (() => void) | undefined;
@@ -33,7 +33,7 @@ export class Polling {
     return this.failures === 0;
   }
 
-  /** Begins at once. */
+  /** Starts the timer, and fetches the news at once. */
   start(): void {
     this.stopTimer?.();
     const { what, everyMs } = this.options;
@@ -41,7 +41,10 @@ export class Polling {
     void this.poll();
   }
 
-  /** What is under way comes to its end. Nobody waits for news any more: that none came is no failure. */
+  /**
+   * Stops the timer. A request that is already running still ends. Earlier failures are forgotten, so that no screen
+   * goes on showing a connection error.
+   */
   stop(): void {
     this.stopTimer?.();
     this.stopTimer = undefined;

@@ -5,20 +5,26 @@ import { asc, ne } from 'drizzle-orm';
 
 import { ownCode, parseExternalCode } from '../menu/external-code';
 
-/** How a marketplace names something that it sold. */
+/** An item of an order, as the marketplace names it. */
 export interface SoldItem {
-  /** The number that the product has here, where the marketplace was given that and nothing else. */
+  /** The product's id in ZarnFood, if the marketplace stores it in a field of its own. */
   productId?: string | null;
-  /** What 99Food lists it as, which somebody may have made there. */
+  /** 99Food's own id for the item, which may have been created on 99Food's page. */
   ninefoodItem?: string | null;
-  /** The code that it keeps for the item: our number, a person's own code, or the item's id there. */
+  /**
+   * The item's code at the marketplace: the product's id, a code that staff typed, or the marketplace's id for the
+   * item.
+   */
   code?: string | null;
   name: string;
 }
 
 type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' | 'ninefoodItem'>;
 
-/** Finds our product behind what was sold elsewhere. Ingredients may carry a supplier's code, and are never sold. */
+/**
+ * Finds the product in ZarnFood for an item that was sold elsewhere, or null. Ingredients are left out: they may have a
+ * supplier's code, but are never sold.
+ */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
   const menu = db
     .select({
@@ -36,14 +42,17 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
   const known = code ? findByCode(menu, code.trim(), isPlausible) : undefined;
-  // It went by its number there until somebody gave that to another one for a code.
+  // The marketplace still uses this product's id as its code, though staff have typed the same number as another
+  // product's code since.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
-  // Of two that had one code, the second keeps it there until it is sent again.
+  // Two products had the same code. The second one lost it in ZarnFood, but keeps it at the marketplace until it is
+  // sent again.
   const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
   const codeless = isSecond ? namesake : undefined;
   const found =
     (ninefoodItem && menu.find((product) => product.ninefoodItem === ninefoodItem)) ||
-    // Until our menu is there, its numbers may be anybody's.
+    // The id may mean another product: at 99Food before our menu was uploaded, or in an older web menu. Then the name
+    // decides.
     (numbered && !isNamed(numbered) && namesake) ||
     numbered ||
     (known && !isNamed(known) && (wasNumbered ?? codeless)) ||
@@ -53,8 +62,9 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
 }
 
 /**
- * A product goes by its number only where it has no code, be that typed or named by the tie to its item there. A former
- * till's numbers stay with a store: taken for a drink of ours, a pizza would never be cooked.
+ * Finds the product with this code. A product's id counts as its code only if it has no code of its own, and if its
+ * name fits the sold item. Otherwise the code may be from the program that the restaurant used before: a pizza would be
+ * taken for a drink, and never be cooked.
  */
 function findByCode(menu: Known[], code: string, isPlausible: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
@@ -68,6 +78,6 @@ function findByCode(menu: Known[], code: string, isPlausible: (product: Known) =
 
 const isTied = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
 
-/** "Calabresa" and "Pizza calabresa grande" have a word in common. */
+/** True if both names have a word in common, such as "Calabresa" and "Pizza calabresa grande". */
 const isAlike = (one: string, other: string): boolean => wordsOf(one).some((word) => wordsOf(other).includes(word));
 const wordsOf = (name: string): string[] => plain(name).match(/[a-z\d]{4,}/g) ?? [];

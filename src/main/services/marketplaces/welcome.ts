@@ -13,9 +13,10 @@ import { findByExternalId } from './orders';
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
- * Called in the transaction that pairs a store, before it takes its place. The same one as before hears what it has missed.
- * For any other, no change that waits was meant: before it hears of the next one, what it lists is to be recognised. Where
- * it is another one, it asks its own prices, whatever was set here for the one before.
+ * Called in the transaction that pairs a store, before the former store's record is replaced. The same store as before
+ * gets the order statuses that it missed. For another store, the queued menu changes are dropped, because they weren't
+ * meant for it, and its menu is first matched with ours. It keeps its own prices. Only the restaurant's first store
+ * gets the prices that were set for the marketplace before.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
@@ -29,7 +30,7 @@ function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
-    // Somebody may have pressed the button there.
+    // Staff may have set this status on the marketplace's own page meanwhile.
     addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }
