@@ -37,7 +37,8 @@ function readOwn(): Secrets | undefined {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
     // A damaged file is replaced by new secrets: everybody must sign in again, and stored passwords and tokens can't be
-    // decrypted any more. A file that only can't be opened right now may still be good, so the start fails.
+    // decrypted any more. If the file only can't be opened right now, the start fails, because its secrets may still be
+    // good.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

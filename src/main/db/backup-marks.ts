@@ -1,20 +1,23 @@
 import type Database from 'better-sqlite3';
 
 /*
- * Whose backup is it, and does this computer's database know its rows?
+ * Is the backup an earlier copy of this computer's database?
  *
- * Before each backup, a random mark is stored in the table `backup_marks`, so that the backup holds it, too. A database
- * that has the last mark of a backup has gone on from that backup. The column `numbers` beside the mark says how the
- * ids in this database relate to those in that backup:
+ * Before each backup, a random mark is stored in the table `backup_marks`, so that the backup holds it, too. If a
+ * database has the last mark of a backup, that backup is an earlier copy of it. The column `numbers` beside the mark
+ * says how the ids in the database relate to those in the backup:
  * - null: all rows still have the ids that they have in the backup.
  * - `{}`: so do the backup's rows, but a restore has added another computer's rows since.
- * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of this database is order 1 of that backup.
+ * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of the database is order 1 of the backup.
  *
  * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get
  * new ids (`renumbering.ts`), `present` is a copy with the new ids, and `original` the database itself.
  */
 
-/** For each table: row `here + n` of this database is row `there + n` of another one, for each n above 0. */
+/**
+ * How the ids in two databases differ, by table. `{ orders: [150, 0] }` means: order 151 here is order 1 there, order
+ * 152 is order 2, and so on.
+ */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
@@ -24,8 +27,8 @@ export type IdOffsets = Record<string, [here: number, there: number]>;
 const JOINED = '{}';
 
 /**
- * Selects the backup's orders and messages that the present database lacks. If it has gone on from this backup, there
- * are none.
+ * Selects the backup's orders and messages that the present database lacks. There are none if the backup is an earlier
+ * copy of it.
  */
 const MISSING_ROWS = `
   SELECT id, created_at FROM backup.orders EXCEPT SELECT id, created_at FROM present.orders
@@ -39,10 +42,10 @@ export function addBackupMark(database: Database.Database): void {
 
 /**
  * Compares the present database with the backup:
- * - `same`: it has gone on from this backup, and the ids are the same.
+ * - `same`: the backup is an earlier copy of it, with the same ids.
  * - `joined`: the same, but a restore has added another computer's rows since.
- * - offsets: it has gone on from this backup, and a restore has changed the ids since.
- * - `unrelated`: it hasn't gone on from this backup, which is usually another computer's.
+ * - offsets: the backup is an earlier copy of it, but a restore has changed the ids since.
+ * - `unrelated`: the backup isn't an earlier copy of it. Usually it is another computer's.
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
@@ -61,8 +64,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * For each backup that both databases have gone on from, lists how the original database's ids differ from those in
- * that backup. Leaves out backups whose ids have changed in the restored one.
+ * Finds the backups that are earlier copies of both databases, and returns how the original database's ids differ from
+ * the ids in each. Backups whose ids have changed in the restored one are left out.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
   return connection

@@ -35,7 +35,9 @@ function openDatabase(): Database.Database {
   }
 }
 
-/** Moves the write-ahead log into the database file, so that this one file holds everything, and closes it. */
+/**
+ * Closes the database. The write-ahead log is moved into the database file first, so that one file holds everything.
+ */
 export function closeDatabase(): void {
   try {
     // After a restore, the database is closed already.

@@ -89,7 +89,7 @@ function makeMenuPhotosRelative(): void {
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 
-/** Stores the new paths of the pictures in their rows, and returns the old files that are no longer needed there. */
+/** Stores the new paths of the pictures in their rows, and returns the old files that were replaced. */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
   const replaced: string[] = [];

@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
 /**
- * The source of a worker thread. It can't import the program's modules. The copy is made in one step: between several
+ * The code of a worker thread. It can't import the program's modules. The copy is made in one step: between several
  * steps, each sale would make SQLite start again from the beginning.
  */
 const COPY_AND_CHECK = `

@@ -5,7 +5,7 @@ import { CHANGED } from '@shared/types/values';
  * (`backup`). In both, the same id must mean the same row: if it doesn't, `renumbering.ts` changes the ids first.
  */
 
-/** Keeps the marketplaces' stores as they are now, whether paired or disconnected, and lets no id be given twice. */
+/** Keeps each store at a marketplace paired or disconnected, as it is now, and makes sure that no id is given twice. */
 export const COPY_STORES = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -38,8 +38,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * The menu itself becomes the backup's. Kept is which item at iFood or 99Food belongs to which dish. The present menu
- * is stored as `undone_menu`: the marketplaces still have it, and are told after the restore what differs.
+ * The restored menu is the backup's, but its links to the items at iFood and 99Food stay as they are now. The present
+ * menu is stored as `undone_menu`: the marketplaces still have it, and are told after the restore what differs.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -137,7 +137,7 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/** The restored database has gone on from the same backups as the present one. */
+/** Copies all backup marks: every earlier copy of the present database is one of the restored database, too. */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
@@ -199,7 +199,7 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
 
 /**
  * For a backup with another computer's sales: keeps all that was sold on this one, because its money is in the drawer,
- * and open bills are still to be paid. An order that has come in on both computers, and had ended in the backup, stays
+ * and open bills are still to be paid. If an order came in on both computers and had ended in the backup, it stays
  * ended.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}

@@ -7,7 +7,7 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 import { databaseFile } from './database-file';
 
 /**
- * The source of a worker thread. It can't import the program's modules. It opens the database file for each query and
+ * The code of a worker thread. It can't import the program's modules. It opens the database file for each query and
  * closes it again, because a restore may replace the file in between.
  */
 const READ = `

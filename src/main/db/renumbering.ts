@@ -79,8 +79,8 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Leaves out the ids that this computer's rows would have in the backup, even those of rows that weren't copied. If
- * this restore is undone later, new rows then get ids that are free in the original database, too.
+ * Makes new rows get ids after those of this computer's rows, even if the last of these weren't copied. If this restore
+ * is undone later, the new rows' ids are free in the original database, too.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =

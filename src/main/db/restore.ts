@@ -21,8 +21,8 @@ const WRITE_AHEAD_LOG = '-wal';
 const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
 /**
- * Prepares an unpacked backup for its restore: checks that it is a whole database of ZarnFood, migrates it if it is
- * from an older version, and removes what is out of date.
+ * Prepares an unpacked backup for its restore: checks that it is a complete database of ZarnFood, migrates it if it is
+ * from an older version, and removes tasks that have been done since.
  */
 export async function prepareIncoming(file: string): Promise<void> {
   try {
@@ -86,7 +86,7 @@ export function keepDamagedCopy(file: string): void {
 
 /**
  * Replaces the closed database by the unpacked backup, or leaves it as it was if that fails. If the program is killed
- * between two steps, `finishInterruptedRestore` finds one of the two, whole, at the next start.
+ * between two steps, `finishInterruptedRestore` finds one of the two undamaged at the next start.
  */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file

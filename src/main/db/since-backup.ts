@@ -48,7 +48,10 @@ export function dropFinishedTasks(backup: Database.Database): void {
   `);
 }
 
-/** Tells the services that the data come from a backup. They do the rest when the program starts. */
+/**
+ * Stores in a backup that it was restored. At the next start, the services then deal with its open chats, its menu and
+ * missing pictures.
+ */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);

@@ -93,14 +93,13 @@ export class AuthService {
       // An owner who has just chosen a menu waits until it is restored, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // The cloud doesn't know the new password yet, and would still accept the old one: it is refused here. If the cloud
-    // accepts any other password, that was set in the cloud since.
+    // The cloud doesn't know the new password yet. It would still accept the old one, so that is refused on this
+    // computer. Any other password that the cloud accepts was set there since.
     if (unsent?.formerEmail || (unsent && password === unsent.formerPassword))
       throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
-    // If the password is wrong on this computer, it may be a new one that was set in the cloud: then the cloud's answer
-    // is awaited.
+    // A password that is wrong on this computer may have been set in the cloud: then the cloud's answer is awaited.
     const cloud = await (isRightHere ? this.withinCloudWait(answer) : answer).catch((error: unknown) => {
       throw unsent && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
@@ -277,8 +276,8 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
 }
 
 /**
- * Returns what the cloud doesn't know yet of a user's account. If no cloud account is stored here, the next sign-in of
- * the owner registers it.
+ * Returns the changes of a user's account that the cloud hasn't received yet. If this computer has no record of a cloud
+ * account, the next sign-in registers the user there.
  */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });

@@ -42,7 +42,7 @@ export class BackupService {
   private readonly runs = new TaskQueue();
   private readonly restart: () => void;
 
-  /** `restart` is called after each restore, because the open database is no longer there. */
+  /** `restart` is called after each restore, because the program still has the old database open. */
   constructor(restart: () => void) {
     this.restart = restart;
   }
@@ -102,7 +102,7 @@ export class BackupService {
     return listBackupFiles(await this.getBackupFolder());
   }
 
-  /** Replaces the database by a backup. The present database is only touched when the backup has proved to be whole. */
+  /** Replaces the database by a backup. The present database isn't touched until the backup has been checked. */
   restoreBackup(path: string): Promise<true> {
     return this.runs.run<true>(async () => {
       if (!sqlite.open) throw new Refusal('O ZarnFood já está reiniciando. Aguarde um momento.');
@@ -146,8 +146,8 @@ export class BackupService {
       loggerService.error('Backup', 'Decompression failed', error);
       throw error;
     }
-    // The backup's own setting may name another computer's folder. The list would then lack the backup of the present
-    // data, which is made next.
+    // This computer keeps its own backup folder. With the backup's setting, the list might show another folder, without
+    // the backup of the present data.
     writeSettingToFile(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 

@@ -79,7 +79,7 @@ export class CloudAccountService {
     return { success: false, error };
   }
 
-  /** Asks for the web menu's address that belongs to a restaurant's name. */
+  /** Asks the central server for a new address of the web menu, made from the restaurant's name. */
   async updateSlug(restaurantName: string): Promise<Outcome<{ slug: string }>> {
     const token = this.getAiToken();
     if (!token) {

@@ -23,7 +23,7 @@ function noticeCorrection(): void {
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 
-/** Calls `react` whenever this computer's clock was corrected, so that timers for a time of day can be set again. */
+/** Calls `react` whenever this computer's clock was corrected, so that timers that depend on it can be set again. */
 export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
 /**
@@ -44,8 +44,8 @@ export function passedSince(time: Date | number): number {
 }
 
 /**
- * The clock of a server outside, such as iFood's. It may differ from this computer's clock, so dates from that server
- * are compared with this one.
+ * The clock of a server outside, such as iFood's. It may differ from this computer's clock, so dates that the server
+ * sends are compared with the server's clock.
  */
 export class PartnerClock {
   private ahead: number | undefined;

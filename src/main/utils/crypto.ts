@@ -46,7 +46,7 @@ export class FieldCipher {
     try {
       if (machineKey) return decipher(vector, text, machineKey);
     } catch {
-      // It may have been encrypted with the fallback key, when the machine id couldn't be read.
+      // The secret may have been encrypted with the fallback key, when the machine id couldn't be read.
     }
     try {
       return decipher(vector, text, this.getFallbackKey());

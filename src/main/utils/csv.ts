@@ -14,6 +14,6 @@ const NEEDS_QUOTES = /[",\r\n]|^\s|\s$/;
 
 /**
  * True if a spreadsheet would run the text as a formula, such as a customer's name "=HYPERLINK(...)". Phone numbers may
- * begin with a plus, and are none.
+ * begin with a plus, but aren't formulas.
  */
 const isFormula = (text: string): boolean => /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s().,-]+$/.test(text);

@@ -1,7 +1,7 @@
 import { STATUS_CODES } from 'node:http';
 
 interface RefusalOptions extends ErrorOptions {
-  /** Tells callers which refusal it is, if they treat one of them differently. */
+  /** Identifies the refusal for callers that handle it differently from others. */
   code?: string;
 }
 
@@ -23,8 +23,8 @@ export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
 /**
- * Runs an action that deletes a row, for example. If other rows still refer to that row, the database refuses, and
- * staff read this text.
+ * Runs an action such as deleting a row. If other rows still refer to that row, the action is refused with this text,
+ * which staff read.
  */
 export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
   try {

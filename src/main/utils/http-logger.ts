@@ -4,7 +4,7 @@ import { loggerService } from '../services/logger.service';
 
 export interface LoggedRequest extends Omit<RequestInit, 'headers'> {
   headers?: Record<string, string>;
-  /** For requests that are repeated all the time: then only unusual responses are logged. */
+  /** True for requests that are repeated all the time: only their unusual responses are logged. */
   silent?: boolean;
 }
 

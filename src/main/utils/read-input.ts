@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-// Staff read these messages, too: those of the library are in Portuguese from here on.
+// Switches the library's own error messages to Portuguese, because staff read them.
 z.config(z.locales.ptBR());
 
 /** Returns a request's data if they fit the schema, without unknown fields. Otherwise refuses them. */

@@ -9,8 +9,8 @@ import { loggerService } from '../logger.service';
 const callerAddress = new AsyncLocalStorage<string>();
 
 /**
- * Runs `answer` for a request from the network. Checks of passwords and PINs in it then count for that address. Without
- * an address, they count for the window on this computer.
+ * Runs `answer` for a request from the network. Wrong PINs and passwords in it are counted for this address. Outside of
+ * such a call, they are counted for the window on this computer.
  */
 export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
   callerAddress.run(address, answer);
@@ -55,8 +55,8 @@ export class GuessGuard {
   private readonly queues = new TaskQueue();
 
   /**
-   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `waitsForServer`, the check may wait for a
-   * server, so it doesn't hold up the queue.
+   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `waitsForServer`, the check isn't queued,
+   * because it may take long.
    */
   async attempt<Answer>(check: () => Promise<Answer>, { waitsForServer = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();

@@ -36,7 +36,7 @@ interface Call<Reply> {
 const success = { success: z.literal(true) };
 const signInReply = cloudAccount.extend({
   ...success,
-  // Whoever sends this reply decides who may sign in here. A bare "success" isn't enough: only the real server sends a
+  // This reply lets a user sign in on this computer. A bare "success" isn't enough: only the central server sends a
   // token.
   token: z.string().min(1),
   // Parsed only when a menu is restored from the cloud.
@@ -48,7 +48,10 @@ export type SignInReply = z.infer<typeof signInReply>;
 export interface CloudCredentials {
   email: string;
   password: string;
-  /** Only sent when an account is registered, or when the response must include the menu. True: create the account. */
+  /**
+   * True creates the account. False signs in to it, and the reply includes its menu. Without this field, the reply has
+   * no menu.
+   */
   isRegister?: boolean;
 }
 
@@ -163,8 +166,8 @@ interface CentralServerOptions {
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
 /**
- * Returns the reply, or throws a refusal with the server's own reason, which staff read. `declined` is the text if the
- * server gives none. For an HTTP error without a reason, `failed` can replace it, followed by the status.
+ * Returns the reply. If the request wasn't accepted, throws a refusal that staff read: the server's own reason, or
+ * `declined` if it gives none. With `failed`, an HTTP error without a reason becomes that text and the status's name.
  */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
