@@ -33,7 +33,7 @@ export type CopiedStore = z.output<typeof copiedStore>;
 export const ninefood = new Integration({
   provider: 'ninefood',
   renew,
-  onChange: tellStatus,
+  onChange: announceStatus,
   onRefused: (reason) =>
     loggerService.warn(
       '99Food',
@@ -53,7 +53,7 @@ export const store = {
 export const getSettings = (record = ninefood.get()): NineFoodSettings =>
   ninefood.getSettings(record) as NineFoodSettings;
 
-export function tellStatus(): void {
+export function announceStatus(): void {
   announce('99food:statusChanged', getStatus());
 }
 
@@ -73,8 +73,8 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   };
 }
 
-/** What 99Food says of a store that has taken its permission back. */
-const UNBOUND = new Set<unknown>([10101, 10102]);
+/** 99Food's error numbers for a token that it doesn't know, or no longer: the owner may have disconnected the store there. */
+export const UNKNOWN_TOKEN = new Set<unknown>([10_101, 10_102]);
 
 async function renew(record: IntegrationRecord): Promise<Renewal> {
   const answer = await centralServer.post('/api/99food/token', {
@@ -88,7 +88,7 @@ async function renew(record: IntegrationRecord): Promise<Renewal> {
     return { kind: 'renewed', accessToken: authToken, expiresAt: tokenExpiresAt ?? '' };
   }
   const errno = isRecord(answer.answer) ? answer.answer.errno : undefined;
-  if (UNBOUND.has(errno)) return { kind: 'refused', reason: `errno: ${String(errno)}` };
+  if (UNKNOWN_TOKEN.has(errno)) return { kind: 'refused', reason: `errno: ${String(errno)}` };
   const isRefused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   return isRefused ? { kind: 'refused', reason: '401' } : { kind: 'failed' };
 }

@@ -7,7 +7,7 @@ import { redactText } from '@main/utils/redact';
 import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
-import { ninefood } from './access';
+import { ninefood, UNKNOWN_TOKEN } from './access';
 
 /** Paths that begin with a slash are appended to it. */
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
@@ -23,8 +23,6 @@ const LONGEST_ANSWER_MS = 20_000;
 /** 99Food counts calls by the minute. */
 const RATE_WINDOW_MS = 61_000;
 const TOO_MANY_CALLS = 10_005;
-/** It doesn't know whose token this is. */
-const STRANGERS = [10_101, 10_102];
 
 /** Every call to 99Food ends: one that hangs would hold up all that is behind it. */
 const fetchNinefood = (
@@ -48,7 +46,7 @@ export async function fetchWithRetryNineFood(
       const response = await fetchNinefood(url, request, longestAnswerMs);
       lastStatus = response.status;
       const isLast = attempt === maxRetries;
-      if (!response.ok && !(isLast && (await isRefusalOf(response))))
+      if (!response.ok && !(isLast && (await isRefusedByNinefood(response))))
         throw new Refusal(`HTTP Error ${lastStatus}: o 99Food está com problemas. Tente de novo em instantes.`);
       if (isLast || (await readAnswer(response.clone()))?.errno !== TOO_MANY_CALLS) return response;
     } catch (error) {
@@ -63,13 +61,13 @@ export async function fetchWithRetryNineFood(
 }
 
 /** 99Food may say no with a status of its own too. Without its number, the page is somebody else's on the way there. */
-const isRefusalOf = async (response: Response): Promise<boolean> =>
+const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
   response.status < 500 &&
   response.status !== 429 &&
   Boolean((await readAnswer(response.clone()))?.errno);
 
-interface Question {
+interface RequestDetails {
   /** Digits, and nothing else: they go into the request as they are. */
   orderId?: string;
   query?: Record<string, string>;
@@ -97,12 +95,12 @@ async function readAnswer(response: Response): Promise<NineFoodAnswer | undefine
 }
 
 /** What an event says stands beside its `data`, or inside. */
-export const saidIn = (event: unknown): JsonRecord =>
+export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 
 /** Asks in the restaurant's name. Fails when there is no token, or no answer that can be read. */
-export async function askNinefood(path: string, question: Question = {}): Promise<NineFoodAnswer> {
-  if (question.orderId !== undefined && !/^\d+$/.test(question.orderId)) {
+export async function askNinefood(path: string, details: RequestDetails = {}): Promise<NineFoodAnswer> {
+  if (details.orderId !== undefined && !/^\d+$/.test(details.orderId)) {
     throw new Refusal('Código do pedido 99Food inválido');
   }
   const token = await ninefood.ensureValidToken();
@@ -110,11 +108,11 @@ export async function askNinefood(path: string, question: Question = {}): Promis
     const code = ninefood.isActive() ? UNREACHABLE : NOT_PAIRED;
     throw new Refusal('Integração inativa ou token inválido', { code });
   }
-  const { url, ...request } = requestFor(path, token, question);
-  const response = await fetchWithRetryNineFood(url, request, question.maxRetries, question.longestAnswerMs);
+  const { url, ...request } = requestFor(path, token, details);
+  const response = await fetchWithRetryNineFood(url, request, details.maxRetries, details.longestAnswerMs);
   const answer = await readAnswer(response);
   if (!answer) throw new Refusal('O 99Food respondeu algo ilegível.');
-  if (STRANGERS.includes(answer.errno)) ninefood.distrust(token);
+  if (UNKNOWN_TOKEN.has(answer.errno)) ninefood.distrust(token);
   return answer;
 }
 
@@ -122,7 +120,11 @@ export async function askNinefood(path: string, question: Question = {}): Promis
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
 /** The token goes along with the rest: in the address, in the form, or first in the JSON. */
-function requestFor(path: string, token: string, { orderId, query, body }: Question): LoggedRequest & { url: string } {
+function requestFor(
+  path: string,
+  token: string,
+  { orderId, query, body }: RequestDetails,
+): LoggedRequest & { url: string } {
   const url = NINEFOOD_BASE_URL + path;
   const members = { auth_token: token, ...(orderId && { order_id: orderId }) };
   if (!body) return { url: `${url}?${new URLSearchParams({ ...members, ...query })}` };
@@ -140,8 +142,8 @@ function requestFor(path: string, token: string, { orderId, query, body }: Quest
 }
 
 /** For what 99Food should do: its refusal is the reader's to know. */
-export async function tellNinefood(path: string, question?: Question): Promise<unknown> {
-  const answer = await askNinefood(path, question);
+export async function askOrRefuse(path: string, details?: RequestDetails): Promise<unknown> {
+  const answer = await askNinefood(path, details);
   if (answer.errno !== 0) throw refusedBy(answer);
   return answer.data;
 }
@@ -150,7 +152,7 @@ const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99F
 
 /** `code` tells a real "no" from one that another try may mend. */
 export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
-  new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? UNREACHABLE : code });
+  new Refusal(describeRefusal(answer), { code: mayTryAgain(answer) ? UNREACHABLE : code });
 
 /** It has no time for us, or doesn't know who asks. */
-export const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, ...STRANGERS].includes(errno);
+export const mayTryAgain = ({ errno }: NineFoodAnswer): boolean => errno === TOO_MANY_CALLS || UNKNOWN_TOKEN.has(errno);

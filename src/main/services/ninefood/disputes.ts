@@ -7,11 +7,11 @@ import { like } from 'drizzle-orm';
 import { findDispute, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { findByExternalId } from '../marketplaces/orders';
 import { ninefood } from './access';
-import { askNinefood, saidIn } from './api';
+import { askNinefood, eventFields } from './api';
 
 /** 99Food has no numbers for disputes: theirs are made of the order's. */
 const PREFIX = '99food-';
-export const NINEFOODS_OWN = like(orderDisputes.externalDisputeId, `${PREFIX}%`);
+export const IS_FROM_NINEFOOD = like(orderDisputes.externalDisputeId, `${PREFIX}%`);
 
 const REQUESTS = {
   cancel: { action: 'CANCELLATION', reason: 'Solicitado pelo cliente no app 99Food' },
@@ -21,19 +21,19 @@ const REQUESTS = {
 /** The customer wants the order called off, or money back. */
 export function openRequest(
   kind: keyof typeof REQUESTS,
-  { orderId, payload, said }: { orderId: string; payload: JsonRecord; said: JsonRecord },
+  { orderId, payload, fields }: { orderId: string; payload: JsonRecord; fields: JsonRecord },
 ): void {
   // The request came after its own end.
   if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
   const externalDisputeId = `${PREFIX}${kind}-${orderId}`;
   // 99Food repeats itself, and this wish may have its answer already. The next one has a number of its own.
-  if (said.apply_id && said.apply_id === numberOf(findDispute(externalDisputeId))) return;
+  if (fields.apply_id && fields.apply_id === applyIdOf(findDispute(externalDisputeId))) return;
   openDispute({
     externalDisputeId,
     orderId,
     action,
-    message: String(said.reason || said.apply_reason || reason),
+    message: String(fields.reason || fields.apply_reason || reason),
     fields: { metadata: JSON.stringify(payload) },
     source: '99FOOD',
     received: payload,
@@ -42,7 +42,7 @@ export function openRequest(
 }
 
 /** 99Food's own for the customer's last wish: without it, it takes no answer. */
-const numberOf = (dispute: Dispute | undefined): unknown => saidIn(parseJson(dispute?.metadata)).apply_id;
+const applyIdOf = (dispute: Dispute | undefined): unknown => eventFields(parseJson(dispute?.metadata)).apply_id;
 
 /** The order is off, whatever the restaurant would have answered. */
 export function resolveCancellation(orderId: string, payload: JsonRecord): void {
@@ -62,7 +62,7 @@ export async function respondDispute({ disputeId, action, payload }: DisputeAnsw
   if (!dispute) throw new Refusal('Disputa não encontrada');
   const agrees = action === 'accept';
   const reason = payload?.reason || (agrees ? 'Aceito' : 'Recusado');
-  await tellOfAnswer(dispute, { apply_id: numberOf(dispute), agree: agrees, reason });
+  await sendAnswer(dispute, { apply_id: applyIdOf(dispute), agree: agrees, reason });
   recordAnswer(dispute, {
     agrees,
     status: agrees ? 'ACCEPTED_BY_MERCHANT' : 'REJECTED_BY_MERCHANT',
@@ -71,7 +71,7 @@ export async function respondDispute({ disputeId, action, payload }: DisputeAnsw
 }
 
 /** Once: nobody knows what a second answer does. */
-async function tellOfAnswer({ action, orderId }: Dispute, answer: object): Promise<void> {
+async function sendAnswer({ action, orderId }: Dispute, answer: object): Promise<void> {
   if (!(await ninefood.ensureValidToken())) throw new Refusal('Token inválido');
   const kind = action === REQUESTS.refund.action ? 'refund' : 'cancel';
   const body = { app_shop_id: ninefood.get()?.merchantId, ...answer };

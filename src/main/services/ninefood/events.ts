@@ -13,7 +13,7 @@ import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { enqueueMenuMatch } from '../sync/sync-queue';
 import { ninefood } from './access';
-import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
+import { askNinefood, mayTryAgain, refusedBy, eventFields, UNREACHABLE } from './api';
 import { noteProcessed } from './catalog/processing';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
@@ -22,7 +22,7 @@ export interface NineFoodEvent extends MarketplaceEvent {
   type: string;
   payload: JsonRecord;
   /** What stands in the payload, at whichever level. */
-  said: JsonRecord;
+  fields: JsonRecord;
   /** An invalid one where the central server doesn't say. */
   createdAt: Date;
 }
@@ -48,7 +48,7 @@ type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Ef
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
 /** 99Food has more than one name for the same event. */
-const ENDS = new Map<string, OrderStatus>([
+const FINAL_STATUSES = new Map<string, OrderStatus>([
   ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], 'delivered' as const),
   ...named(['orderCancel', 'ORDER_CANCELLED'], 'cancelled' as const),
 ]);
@@ -57,7 +57,7 @@ const HANDLERS = new Map<string, Handler>([
   ...named<Handler>(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId, createdAt }, over) =>
     ninefoodOrders.prepareNewOrder(orderId, { over, since: createdAt }),
   ),
-  ...named<Handler>(['ORDER_STATUS_CHANGED', 'order_status', ...ENDS.keys()], follow),
+  ...named<Handler>(['ORDER_STATUS_CHANGED', 'order_status', ...FINAL_STATUSES.keys()], follow),
   ...named<Handler>(
     ['orderCancelApply', 'cancel_request', 'CANCELLATION_REQUESTED'],
     (event) => () => openRequest('cancel', event),
@@ -74,15 +74,15 @@ const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === 
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
     const payload = isRecord(event.payload) ? event.payload : {};
-    const said = saidIn(payload);
+    const fields = eventFields(payload);
     if (!event.id) return [];
     return [
       {
         id: String(event.id),
-        orderId: orderIdOf(event, said),
+        orderId: orderIdOf(event, fields),
         type: String(event.eventType),
         payload,
-        said,
+        fields,
         createdAt: new Date(String(event.createdAt)),
       },
     ];
@@ -107,7 +107,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
     return ninefoodOrders.prepareNameless(event.id);
   }
-  if (MENU_RESULTS.includes(type)) return () => tellOfMenu(event);
+  if (MENU_RESULTS.includes(type)) return () => handleMenuResult(event);
   loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
 }
@@ -120,9 +120,9 @@ const STATUSES = new Map<number, OrderStatus>([
   [5, 'cancelled'],
 ]);
 
-const statusOf = ({ type, said }: NineFoodEvent): OrderStatus | undefined =>
-  ENDS.get(type) ??
-  (HANDLERS.get(type) === follow ? STATUSES.get(Number(said.status) || Number(said.biz_status)) : undefined);
+const statusOf = ({ type, fields }: NineFoodEvent): OrderStatus | undefined =>
+  FINAL_STATUSES.get(type) ??
+  (HANDLERS.get(type) === follow ? STATUSES.get(Number(fields.status) || Number(fields.biz_status)) : undefined);
 
 function follow(event: Parameters<Handler>[0], over: boolean): ReturnType<Handler> {
   const reached = statusOf(event);
@@ -136,7 +136,7 @@ async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promi
     move();
     if (status !== 'cancelled') return;
     resolveCancellation(orderId, payload);
-    if (!findByExternalId(orderId)) tellOfUnknown(orderId);
+    if (!findByExternalId(orderId)) notifyOfUnknownOrder(orderId);
   };
 }
 
@@ -152,14 +152,14 @@ async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
 
 async function confirm(orderId: string): Promise<OrderStatus> {
   const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxRetries: 1 });
-  if (isUndecided(answer)) throw refusedBy(answer);
+  if (mayTryAgain(answer)) throw refusedBy(answer);
   return answer.errno === 0 ? 'confirmed' : 'new';
 }
 
-function tellOfMenu({ payload, said }: NineFoodEvent): void {
-  const { task_status: task = 'unknown', status = task, message } = said;
+function handleMenuResult({ payload, fields }: NineFoodEvent): void {
+  const { task_status: task = 'unknown', status = task, message } = fields;
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
-  noteProcessed(String(said.taskID));
+  noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
   // Nobody knows which menu stands there.
   enqueueMenuMatch('ninefood', CHANGED.price);
@@ -168,7 +168,7 @@ function tellOfMenu({ payload, said }: NineFoodEvent): void {
   notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
 }
 
-function tellOfUnknown(orderId: string): void {
+function notifyOfUnknownOrder(orderId: string): void {
   notificationsService.notifyOfPlatform({
     type: 'order_cancelled',
     title: 'Pedido Cancelado',

@@ -9,7 +9,7 @@ import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../
 import { connectOutlet } from '../outlets';
 import { getStatus, ninefood } from './access';
 import { NineFoodCatalogService } from './catalog/catalog.service';
-import { NINEFOODS_OWN, respondDispute } from './disputes';
+import { IS_FROM_NINEFOOD, respondDispute } from './disputes';
 import { updateOrderStatus } from './order-actions';
 import { bindDirect, connect, disconnect, getBindUrl, lookForStore, takeOver, watchForTakeOver } from './pairing';
 import { ordersPolling } from './polling';
@@ -59,11 +59,11 @@ export class NineFoodService {
   }
 
   listDisputes(): Dispute[] {
-    return listDisputes(NINEFOODS_OWN);
+    return listDisputes(IS_FROM_NINEFOOD);
   }
 
   countPendingDisputes(): DisputeCounts {
-    return countDisputes(NINEFOODS_OWN);
+    return countDisputes(IS_FROM_NINEFOOD);
   }
 
   acknowledgeDispute({ id }: { id: number }): void {
@@ -76,5 +76,5 @@ export const ninefoodService = new NineFoodService();
 connectOutlet('99food', {
   pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
   accountConnected: lookForStore,
-  optionsChanged: () => ninefoodService.catalog.noteMenuIsAhead(),
+  optionsChanged: () => ninefoodService.catalog.markSyncPending(),
 });

@@ -5,7 +5,7 @@ import { CONCLUDED, findByExternalId } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
 import type { StatusAnswer } from '../outlets';
 import { ninefood } from './access';
-import { askNinefood, isUndecided } from './api';
+import { askNinefood, mayTryAgain } from './api';
 import { isSimulated } from './simulated-order';
 
 /** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
@@ -36,5 +36,5 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     maxRetries: 1,
   });
   if (answer.errno === 0) return 'taken';
-  return isUndecided(answer) ? 'later' : 'declined';
+  return mayTryAgain(answer) ? 'later' : 'declined';
 }

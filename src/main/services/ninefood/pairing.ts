@@ -94,8 +94,8 @@ function replaceStore(
   const ids = [merchantId, shop.shopId, shop.appShopId];
   const known = ninefood.lostSettings(...ids);
   transaction(() => {
-    noteWhatItAsks();
-    if (ninefood.isSameStore(...ids) === false) forgetItems();
+    noteStorePrices();
+    if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
     // The menu there may not be ours any more.
     if (known) addFormerPrices('ninefood');
@@ -113,14 +113,14 @@ function replaceStore(
 }
 
 /** Another store lists its dishes otherwise. */
-function forgetItems(): void {
+function forgetItemIds(): void {
   db.update(products).set({ ninefoodItem: null }).run();
   const others = readSetting('deleted_items').filter((item) => !item.startsWith(NINEFOOD_ITEM));
   writeSetting('deleted_items', others);
 }
 
 /** Of the store that is given up: the same one may be paired again. */
-function noteWhatItAsks(): void {
+function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
@@ -129,7 +129,7 @@ export function disconnect(): void {
   ordersPolling.stop();
   if (!ninefood.get()) return;
   transaction(() => {
-    noteWhatItAsks();
+    noteStorePrices();
     ninefood.remove();
     cloudCopy.noteRemoval();
   });
@@ -145,16 +145,16 @@ export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForS
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
   const copy = await store.readCopy();
-  if (!reportIfServedElsewhere(store, copy) && copy) takeUp(copy);
+  if (!reportIfServedElsewhere(store, copy) && copy) pairFromCopy(copy);
 }
 
 /** From now on its orders come here. */
 export async function takeOver(): Promise<void> {
-  if (!ninefood.isActive()) takeUp(await readToTakeOver(store));
+  if (!ninefood.isActive()) pairFromCopy(await readToTakeOver(store));
   await store.sign();
 }
 
-function takeUp(copy: CopiedStore): void {
+function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
   replaceStore(
     copy,

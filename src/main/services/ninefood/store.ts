@@ -6,7 +6,7 @@ import { z } from 'zod';
 import { loggerService } from '../logger.service';
 import { text } from '../marketplaces/fields';
 import { ninefood } from './access';
-import { tellNinefood } from './api';
+import { askOrRefuse } from './api';
 import { ordersPolling } from './polling';
 
 const OPEN = 1;
@@ -24,14 +24,14 @@ const shopDetail = z.object({
   promise_produce_time: maybe,
 });
 
-async function tellStore(...question: Parameters<typeof tellNinefood>): Promise<unknown> {
+async function askStore(...details: Parameters<typeof askOrRefuse>): Promise<unknown> {
   if (!(await ninefood.ensureValidToken())) throw new Refusal('Token de acesso indisponível');
-  return tellNinefood(...question);
+  return askOrRefuse(...details);
 }
 
 /** How the store stands at 99Food, which may close it by itself. */
 export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus }> {
-  const shop = shopDetail.parse(await tellStore('/v1/shop/shop/detail'));
+  const shop = shopDetail.parse(await askStore('/v1/shop/shop/detail'));
   return {
     status: {
       shopId: shop.shop_id ?? null,
@@ -50,7 +50,7 @@ export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus 
 /** Customers can order there, or no longer. */
 export async function setMerchantStatus({ operation }: { operation: 'open' | 'close' }): Promise<void> {
   const opens = operation === 'open';
-  await tellStore('/v1/shop/shop/setStatus', {
+  await askStore('/v1/shop/shop/setStatus', {
     body: opens ? { biz_status: OPEN, auto_switch: 3 } : { biz_status: CLOSED },
   });
   loggerService.info('99Food', `Status da loja 99Food alterado para: ${operation} com sucesso!`);
@@ -62,7 +62,7 @@ const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirma�
 /** Kept only once 99Food has taken it: new orders are confirmed by one side, and by no more than one. */
 export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
   const { method } = readInput(confirmMethod, change);
-  await tellStore('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
+  await askStore('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
   ninefood.update({ settings: { confirmMethod: method } });
   loggerService.info('99Food', `Método de confirmação: ${method === 2 ? 'OPENAPI' : 'BAPP'}`);
 }

@@ -31,10 +31,10 @@ const UNNOTICED_MS = 2000;
 /** Tells how a pass goes. People watch one that takes long or fails; of an outage they hear once, and of its end. */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };
-  let [isNews, isLong, isFollowed] = [false, false, false];
+  let [isNews, isLong, wasShown] = [false, false, false];
   const show = () => {
     const isQuiet = !isNews || !isLong;
-    isFollowed ||= !isQuiet;
+    wasShown ||= !isQuiet;
     announceProgress(provider, { ...progress, ...(isQuiet && { isQuiet }) });
   };
   const timer = setTimeout(() => {
@@ -45,7 +45,7 @@ export function followPass(provider: SyncProviderName) {
     /** `changes` are all that is still to be sent, the next one first. */
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
-      isFollowed ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
+      wasShown ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
       const step =
         provider === 'digitalMenu'
           ? { step: 'Enviando alterações para o Cardápio Digital...' }
@@ -56,7 +56,7 @@ export function followPass(provider: SyncProviderName) {
     end(failure: unknown): void {
       clearTimeout(timer);
       // A notice has told of what is undecided.
-      const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !isFollowed : !isNews;
+      const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !wasShown : !isNews;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },

@@ -17,17 +17,17 @@ export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(
 
 /**
  * Those of them whose wait is over. Until it is known what the platform lists, the others wait; while people are to choose
- * what becomes of that, what `goesFirst` doesn't.
+ * what becomes of that, what `needsNoDecision` doesn't.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
-  goesFirst: (change: QueuedChange) => boolean = () => false,
+  needsNoDecision: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const listing = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!listing) return due;
   return due.filter(
-    (change) => change.entityType === 'listing' || (listing.status === 'undecided' && goesFirst(change)),
+    (change) => change.entityType === 'listing' || (listing.status === 'undecided' && needsNoDecision(change)),
   );
 }
 
@@ -141,7 +141,7 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .run();
 
 /** The platform knows already whether these dishes are on sale: what else has changed goes first. */
-export function letOthersFirst(platform: SyncPlatform, productIds: number[]): void {
+export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));
   db.update(menuSyncQueue)
@@ -151,7 +151,7 @@ export function letOthersFirst(platform: SyncPlatform, productIds: number[]): vo
 }
 
 /** To be tried at once. What changed again meanwhile has a time of its own. */
-export function hurry(changes: QueuedChange[]): void {
+export function makeDue(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isSame(change)).run();
 }
 

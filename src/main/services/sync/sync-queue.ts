@@ -46,7 +46,7 @@ export function enqueueSync(
   /** What marketplaces are to hear of. */
   changed?: number,
 ): void {
-  tellScreens();
+  announceMenu();
   const platforms = getActivePlatforms();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
@@ -62,7 +62,7 @@ export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
 ): void {
-  tellScreens();
+  announceMenu();
   const dishes = before.filter(({ id }) => !isIngredient(id));
   for (const platform of getActivePlatforms()) {
     for (const [id, difference] of changesSince(dishes, platform)) {
@@ -80,14 +80,14 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
   const now = new Map(dishes.map((dish) => [dish.id, dish]));
   const place = { priceColumn: PRICE_COLUMNS[platform] };
   return new Map(
-    before.flatMap((dish) => (now.has(dish.id) ? [[dish.id, changeOf(dish, now.get(dish.id)!, place)]] : [])),
+    before.flatMap((dish) => (now.has(dish.id) ? [[dish.id, changedParts(dish, now.get(dish.id)!, place)]] : [])),
   );
 }
 
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
 /** The one place that knows what of a dish marketplaces show. */
-function changeOf(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
+function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   if (before.productType === 'ingredient') return CHANGED.all;
   const difference = (what: number, read: (dish: Product) => unknown[]) =>
     isDeepStrictEqual(read(before), read(now)) ? 0 : what;
@@ -110,7 +110,7 @@ const wasOff = (categoryId: number): boolean =>
 
 /** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
-  tellScreens();
+  announceMenu();
   for (const platform of getActivePlatforms()) {
     if (platform !== 'ifood') enqueueMenuFor(platform);
     else for (const id of productIds) pushToQueue(platform, product({ id }), 'upsert', { urgency: 'later', changed });
@@ -122,7 +122,7 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
  * already, which are to be recognised; on sale there is only what somebody changes afterwards.
  */
 export function enqueueImported(from?: SyncPlatform, changed?: number): void {
-  tellScreens();
+  announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
     else enqueueMenuMatch(platform, changed);
@@ -169,7 +169,7 @@ export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
-const tellScreens = () => afterCommit(() => announce('menu:updated', null));
+const announceMenu = () => afterCommit(() => announce('menu:updated', null));
 
 /** Nobody sells them. One that was a dish until now is noted as deleted. */
 const isIngredient = (productId: number): boolean =>

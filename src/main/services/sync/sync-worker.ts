@@ -15,7 +15,7 @@ import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { changesFor, dueChangesFor, hurry, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
+import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
 /** An upload that stands for all changes is on time. */
@@ -30,7 +30,7 @@ const ADAPTERS: Record<SyncPlatform, Adapter> = {
   digital_menu: digitalMenuAdapter,
 };
 
-const PLACES = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' } as const;
+const OUTLETS = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' } as const;
 
 /** Brings what changes on the menu to every place that sells it. Each has its own pace: a slow one holds up no other. */
 export function startSyncWorker(): void {
@@ -51,8 +51,8 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
     const due =
-      adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform, adapter.goesFirst) : [];
-    return adapter.takesAllAtOnce && due.length > 0 && isStillChanging(platform, due) ? [] : due;
+      adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform, adapter.needsNoDecision) : [];
+    return adapter.takesAllAtOnce && due.length > 0 && isStillEditing(platform, due) ? [] : due;
   };
   let due = readDue();
   if (due.length === 0) return;
@@ -77,7 +77,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });
       if (!isOutage) continue;
       const waiting = due;
-      retryWhenReachable(PLACES[platform], () => hurry(waiting));
+      retryWhenReachable(OUTLETS[platform], () => makeDue(waiting));
       break;
     }
   }
@@ -87,6 +87,6 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
 }
 
 /** Somebody goes on editing: what is sent at once waits for the last of it, but not for long. */
-const isStillChanging = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
+const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

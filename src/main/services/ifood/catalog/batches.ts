@@ -12,7 +12,7 @@ import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
-import { letOthersFirst } from '../../sync/queued-changes';
+import { sendLast } from '../../sync/queued-changes';
 import { enqueueAt, enqueueRemovalAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
@@ -73,7 +73,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     // iFood has just heard of these dishes, so their queue entries can wait. Not so after a new price for a dish that
     // is off sale: iFood may still sell it.
     const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
-    letOthersFirst(
+    sendLast(
       'ifood',
       toldDishes.map(({ id }) => id),
     );

@@ -14,7 +14,7 @@ import {
   updateItemStatusQuick,
   updateModifierGroup,
 } from './updates';
-import { noteMenuIsAhead, syncLocalToNinefood, uploadMenu } from './upload';
+import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
 /**
  * Makes a request's change wait for the queued change that is being sent: otherwise the older one could arrive last.
@@ -28,7 +28,7 @@ const inTurn =
 export class NineFoodCatalogService {
   readonly downloadCatalogFromNinefood = downloadCatalogFromNinefood;
   readonly syncLocalToNinefood = syncLocalToNinefood;
-  readonly noteMenuIsAhead = noteMenuIsAhead;
+  readonly markSyncPending = markSyncPending;
 
   /** These are called by the menu queue, which shows the progress and sends one change after another. */
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;

@@ -5,7 +5,7 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 import { z } from 'zod';
 
 import { text, strictListOf } from '../../marketplaces/fields';
-import { askNinefood, isOutage, refusedBy, tellNinefood } from '../api';
+import { askNinefood, isOutage, refusedBy, askOrRefuse } from '../api';
 
 /** The code of the error if 99Food doesn't have the item, option group or category that should change. */
 export const NOT_THERE = 'ninefood_not_there';
@@ -17,7 +17,7 @@ const uploadReply = z.object({ taskID: text }).nullish().catch(null);
  * id says when it is done.
  */
 export async function sendMenu(menu: object): Promise<string | undefined> {
-  const reply = await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
+  const reply = await askOrRefuse('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
   return uploadReply.parse(reply)?.taskID ?? undefined;
 }
 
@@ -106,7 +106,7 @@ async function readMenu(): ReturnType<typeof fetchReadableMenu> {
   let reply: unknown;
   let problem: Error = new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
   try {
-    reply = (await tellNinefood('/v3/item/item/list')) ?? {};
+    reply = (await askOrRefuse('/v3/item/item/list')) ?? {};
   } catch (error) {
     if (isOutage(error) || !isRefusal(error)) throw error;
     problem = error;

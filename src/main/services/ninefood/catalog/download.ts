@@ -2,7 +2,7 @@ import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { findQueuedMatch, settle } from '../../sync/queued-changes';
-import { tellStatus } from '../access';
+import { announceStatus } from '../access';
 import { fetchMenu } from './client';
 import { toListedMenu } from './listing';
 
@@ -16,6 +16,6 @@ export async function downloadCatalogFromNinefood({
   // The download has matched the two menus, too.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) settle([queuedMatch]);
-  tellStatus();
+  announceStatus();
   return counts;
 }

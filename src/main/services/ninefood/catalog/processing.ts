@@ -1,6 +1,6 @@
 import { passedSince } from '@main/utils/clock';
 
-import { changesFor, hurry, type QueuedChange, repeatIn } from '../../sync/queued-changes';
+import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 
 /*
@@ -32,5 +32,5 @@ export function repeatIfUndone(change: QueuedChange): void {
 /** 99Food has processed an uploaded menu, not always the last one. What that menu has undone is sent again now. */
 export function noteProcessed(taskId: string): void {
   if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });
-  hurry(changesFor('ninefood'));
+  makeDue(changesFor('ninefood'));
 }

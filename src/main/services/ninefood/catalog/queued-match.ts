@@ -13,7 +13,7 @@ import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
 import { findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
-import { ninefood, tellStatus } from '../access';
+import { ninefood, announceStatus } from '../access';
 import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
@@ -33,7 +33,7 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
     if (!isReplacing) refuseLosses(matchedMenu);
     return matchedMenu.listed;
   });
-  tellStatus();
+  announceStatus();
 }
 
 const ONLY_THERE = 'O 99Food tem pratos ou opções que não estão aqui';
@@ -58,7 +58,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   if (isFirstRefusal) {
     const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];
     notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
-    tellStatus();
+    announceStatus();
   }
   throw new Refusal(`${ONLY_THERE}. ${WHAT_TO_PRESS}`, { code: UNDECIDED });
 }

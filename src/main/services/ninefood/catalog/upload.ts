@@ -33,7 +33,7 @@ export const syncLocalToNinefood = (): Promise<void> =>
   exchangeMenu('99food', (report) => uploadMenu({ report, isReplacing: true }));
 
 /** Notes that our menu has changes which only an upload of the whole menu brings to 99Food. */
-export function noteMenuIsAhead(): void {
+export function markSyncPending(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
 

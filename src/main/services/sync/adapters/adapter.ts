@@ -17,7 +17,7 @@ export interface Adapter {
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** What is told even while people are to choose what becomes of the place's own menu. */
-  goesFirst?: (change: QueuedChange) => boolean;
+  needsNoDecision?: (change: QueuedChange) => boolean;
   /** Whether a failure says nothing of the change itself: the next one would fare no better. */
   isOutage: (error: unknown) => boolean;
   /** Only the whole menu can be sent, and with it all changes. */
