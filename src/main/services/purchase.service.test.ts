@@ -49,7 +49,7 @@ describe('an order', () => {
         items: [{ quantityReceived: 6, totalCost: 21 }],
       });
     }
-    // Opened before the first delivery was booked, another screen still offers all of it.
+    // Another screen was opened before the first delivery was booked, so it still offers all 10 kg.
     expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow('Arroz: falta receber 4 un');
     expect(purchaseService.receiveOrder(arrival(order, 4, 4.123456))).toMatchObject({
       status: 'received',
@@ -128,7 +128,7 @@ describe('an order', () => {
     expect(read(productId)).toMatchObject({ stockQuantity: 0, avgCostPrice: 0 });
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', items: [{ quantityReceived: 0 }, {}] });
 
-    // The refused request wasn't handled: corrected, it may come again under its name.
+    // A refused request doesn't count as handled, so the corrected one may have the same id.
     items[1]!.quantityReceived = 10;
     expect(purchaseService.receiveOrder({ id: order, items, requestId: 'entrega-1' }).status).toBe('received');
     expect(read(productId).stockQuantity).toBe(10);
@@ -246,7 +246,7 @@ describe('an invoice', () => {
       status: 'draft',
       totalIcms: parsed.financials.totalIcms,
     });
-    // Nobody has priced it yet: it isn't on sale for nothing, and goods that come in don't put it there.
+    // The new product has no price yet. It isn't on sale, or else it would be sold for R$ 0.00.
     const [refri, ...others] = db.select().from(products).all();
     expect(refri).toMatchObject({
       name: 'Refri',
@@ -258,7 +258,7 @@ describe('an invoice', () => {
     expect(others).toEqual([]);
     expect(supplierService.get(supplierId).products).toMatchObject([{ supplierProductCode: '002', unitCost: 4 }]);
 
-    // Editing a draft keeps what the invoice said of its lines.
+    // Editing a draft keeps the taxes and codes that its lines have from the invoice.
     const { items } = purchaseService.get(order.id);
     const edited = purchaseService.update(order.id, { items: items.map((line) => ({ ...line, quantityOrdered: 1 })) });
     expect(edited.items).toMatchObject([
@@ -267,7 +267,7 @@ describe('an invoice', () => {
       { productId: refri!.id },
     ]);
 
-    // What was chosen for the supplier's item is remembered, whatever else has its code.
+    // The product that was chosen for the supplier's item is found again, though its name and code have changed.
     db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
     const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
     expect(remembered!.productId).toBe(refri!.id);
@@ -287,7 +287,7 @@ describe('an invoice', () => {
         items: purchaseService.get(id).items.map((line) => ({ ...line, quantityReceived: pendingQuantity(line) })),
       });
 
-    // Nothing came in with the first: the second takes its place.
+    // The first order added nothing to the stock, as no line was linked: the second import replaces it.
     const first = take(null, null);
     receive(first.id);
     const order = take(null, drink);
@@ -325,12 +325,12 @@ describe('an invoice', () => {
     const detergent = { ...soda, name: 'Detergente' };
     expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
     expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
-    // Some number the lines of each invoice afresh: what is new has another's code.
+    // Some suppliers number the lines of each invoice anew: an item may have another item's old code.
     const water = { ...soda, code: '002', name: 'Água' };
     const afresh = [water, { ...grape!, code: '003' }];
     expect(matched({ lines: afresh })).toEqual([3, 2]);
     expect(matched({ lines: [water, { ...detergent, code: '003' }] })).toEqual([3, null]);
-    // Where nobody says whose invoice it is, the code counts.
+    // Without a known supplier, items are matched by their codes.
     const { items } = purchaseService.importNFeXml(invoiceXml({ number: 125, lines: [renamed, detergent] }));
     expect(purchaseService.autoMatchNFeItems(items)).toMatchObject([{ productId: 3 }, { productId: 1 }]);
     expect(
@@ -345,7 +345,7 @@ describe('an invoice', () => {
     const choices = [3, 2].map((productId, itemIndex) => ({ itemIndex, productId }));
     purchaseService.createFromNFe(invoiceXml({ number: 126, lines: afresh }), choices);
     expect(matched({ lines: [{ ...detergent, code: '003' }], cnpj: '98765432000111' })).toEqual([null]);
-    // Whoever corrects a choice has the last word.
+    // If staff choose another product for an item, that product is suggested from then on.
     const productId = addProduct('Água com gás');
     purchaseService.createFromNFe(invoiceXml({ number: 127, lines: [water] }), [{ itemIndex: 0, productId }]);
     expect(matched({ lines: [water] })).toEqual([productId]);
@@ -364,10 +364,10 @@ describe('an invoice', () => {
     expect(matched(line('10', '789200'), line('11', '789300'))).toEqual([large, can]);
     expect(matched(line('10', '789300'))).toEqual([can]);
     expect(matched(line('11'))).toEqual([large]);
-    // Beside the known one it is another, also where a product has that very name.
+    // Beside the known code, an unknown one means another item, even if a product has exactly this name.
     addProduct(soda.name);
     expect(matched(line('10'), line('11'))).toEqual([large, null]);
-    // Somebody keeps the stock of what has this barcode under another name.
+    // Staff may choose a product that doesn't have the item's barcode. That choice is suggested again.
     const stocked = addProduct('Cola no estoque');
     take(stocked, line('11', '789300'));
     expect(matched(line('11', '789300'))).toEqual([stocked]);
@@ -390,9 +390,9 @@ describe('an invoice', () => {
     expect(buy('2026-12-20T10:00:00-03:00', 4)).toEqual([4, 4, 4]);
     expect(buy('2023-12-20', 2)).toEqual([4, 4, 4]);
     expect(buy('2026-12-20T13:30:00-03:00', 5)).toEqual([5, 5, 5]);
-    // In another time zone it was earlier, though it reads like later.
+    // 14:00 in this time zone is earlier than 13:30 in the other one.
     expect(buy('2026-12-20T14:00:00-02:00', 3)).toEqual([5, 5, 5]);
-    // What people enter themselves counts as always.
+    // A cost that staff type always counts, whatever the dates of the invoices are.
     const [supplier] = supplierService.list().suppliers;
     stockService.batchAdjust({
       items: [{ productId, quantity: 1, type: 'adjustment_in', unitCost: 6, supplierId: supplier!.id }],
@@ -423,7 +423,7 @@ describe('an invoice', () => {
     receiveOne(right);
     expect(prices()).toEqual([5, 5]);
 
-    // Somebody may also notice it later: the price is then what the newest of the others says.
+    // After the cancellation, the price is the one of the newest invoice that is left.
     const next = take('2026-12-21', 8);
     take('2026-12-19', 6);
     take('2023-12-19', 2);
@@ -443,7 +443,7 @@ describe('an invoice', () => {
     purchaseService.cancel(id);
     expect(prices()).toEqual([6, 7]);
 
-    // Packets that were taken in as they are have set a price, too.
+    // Packets that were received without converting their unit set a price, too.
     receiveOne(take('2026-12-23', 4, 'PC'));
     purchaseService.cancel(take('2026-12-24', 50));
     receiveOne(take('2026-12-22', 3));

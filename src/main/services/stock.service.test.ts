@@ -170,7 +170,7 @@ describe('the ledger', () => {
     adjust(cola, 5, 'purchase');
     expect(isOnSale()).toBe(false);
 
-    // Sold out, switched on by hand all the same, and off again: the last word was a person's.
+    // Staff switch the sold-out product on and off again. As they switched it off last, it stays off.
     menuService.toggleProductAvailability({ id: cola, available: true });
     adjust(cola, -5, 'sale');
     menuService.toggleProductAvailability({ id: cola, available: true });
@@ -181,7 +181,7 @@ describe('the ledger', () => {
     menuService.updateProduct({ id: cola, available: true, price: 0 });
     adjust(cola, -5, 'sale');
     adjust(cola, 5, 'purchase');
-    expect(isOnSale()).toBe(false); // nobody gives it away by mistake
+    expect(isOnSale()).toBe(false); // without a price, it would be sold for R$ 0.00
 
     menuService.updateProduct({ id: cola, available: true, price: 8 });
     stockService.updateSettings({ stock_auto_disable: false });
@@ -208,7 +208,7 @@ describe('the ledger', () => {
       requestId: 'entrada-1',
     };
     stockService.batchAdjust(batch, 'Ana');
-    stockService.batchAdjust(batch, 'Ana'); // the answer was lost
+    stockService.batchAdjust(batch, 'Ana'); // the screen sends it again, as the answer was lost
     expect(read(meat)).toMatchObject({ stockQuantity: 20, avgCostPrice: 6, costPrice: 6 });
     expect(supplierService.get(supplierId).products).toMatchObject([{ productId: meat, unitCost: 7 }]);
   });
@@ -307,7 +307,7 @@ describe('recipes', () => {
       { id: ofMeat!.id, ingredientId: meat, quantity: 3 },
       { ingredientId: cheese, quantity: 0.1 },
     ]);
-    // Taken out and chosen again in one go.
+    // One request removes an ingredient and adds it again.
     const again = [
       { ingredientId: meat!, quantity: 4 },
       { id: ofMeat!.id, removed: true as const },
@@ -387,7 +387,7 @@ describe('orders', () => {
     stockService.processOrderStock(order, 'decrement');
     expect(stocks()).toEqual([4.7, 0, 7, 6]);
 
-    // Neither today's recipe nor today's lines say what was taken.
+    // Recipe and lines change after the sale, so only the movements tell what was taken.
     stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);
     setLines(order, [[cola, 1]]);
     stockService.processOrderStock(order, 'increment');
@@ -418,7 +418,7 @@ describe('orders', () => {
     const check = (...lines: [productId: number, quantity: number][]) =>
       stockService.validateOrderStock(lines.map(([productId, quantity]) => ({ productId, quantity })));
 
-    // 0.1 + 0.2 is a little more than 0.3 to a computer, and just enough to a cook.
+    // With floating-point numbers, 0.1 + 0.2 is slightly more than 0.3. The stock of 0.3 must still be enough.
     expect(check([burger, 1], [special, 1], [cola, 2], [water, 99], [999, 1])).toEqual({
       valid: true,
       insufficientItems: [],

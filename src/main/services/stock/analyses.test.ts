@@ -25,7 +25,7 @@ test('what came back was neither used nor sold', async () => {
   const soda = stocked('Refrigerante', 100);
   sell(soda, 3);
   const cancelled = sell(soda, 5);
-  // What it is worth has changed until the order is cancelled.
+  // The product's cost changes before the order is cancelled. The goods must return at the old cost.
   db.update(products).set({ avgCostPrice: 9 }).where(eq(products.id, soda.id)).run();
   orderService.cancelOrder(cancelled, 'Desistiu');
   expect(await stockService.getCMV()).toBe(6);

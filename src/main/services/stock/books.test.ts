@@ -14,7 +14,7 @@ vi.setConfig({ testTimeout: 60_000 });
 
 const ANA = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' } as const;
 
-/** What somebody with pencil and paper knows of a product. */
+/** What the test itself has calculated for a product, to compare it with the database. */
 interface Page {
   stock: number;
   cost: number;
@@ -43,7 +43,7 @@ test.each([1, 2, 3])(
       const average = (page.stock * page.cost + quantity * cost) / after;
       pages.set(id, { stock: after, cost: after > 1e-9 && average >= 0 ? average : cost });
     };
-    /** What a sale takes, and at what cost: a cancellation gives back the same. */
+    /** What a sale takes from stock, and at which cost. Cancelling the order returns the same. */
     const taken = (product: Product, quantity: number) =>
       (product === burger ? recipe : [{ ingredientId: product.id, quantity: 1 }]).map((part) => ({
         id: part.ingredientId,

@@ -15,7 +15,7 @@ test.each([
   [19.9, { value: 10 }, 21.89],
   [10, { direction: 'decrease', value: 15 }, 8.5],
   [12.5, { format: 'fixed', value: 2.5 }, 15],
-  [5, { direction: 'decrease', format: 'fixed', value: 7 }, 0], // never below nothing
+  [5, { direction: 'decrease', format: 'fixed', value: 7 }, 0], // never below 0
   [9.99, { value: 12.5 }, 11.24],
   [9.99, { mode: 'equalize', value: 10 }, 9.99],
 ] as const)('%s with %j becomes %s', (base, change, price) => {

@@ -16,7 +16,7 @@ const PRODUCTS = [
 ];
 
 test.each<[Partial<InventoryFilters>, string[]]>([
-  [{}, ['Pão', 'Sal', 'Óleo', 'Alho']], // what is sold and cooked with is counted once
+  [{}, ['Pão', 'Sal', 'Óleo', 'Alho']], // "Pão" is sold and is an ingredient, too: it counts as an ingredient
   [{ part: 'finished' }, ['Cola', 'Pizza']],
   [{ part: 'finished', level: 'empty' }, []],
   [{ search: 'px7' }, ['Pão']],
