@@ -28,7 +28,7 @@ const addProduct = (name: string, fields: Partial<typeof products.$inferInsert> 
 const read = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
 const addSupplier = (name: string, cnpj?: string) => supplierService.create({ name, cnpj }).id;
 
-describe('an order', () => {
+describe('purchase orders', () => {
   const buy = (items: NewPurchase['items']) => purchaseService.create({ items }).id;
   const rice = { itemName: 'Arroz', quantityOrdered: 10, unitCost: 3.5 };
   const arrival = (order: number, quantityReceived: number, unitCost = 3.5, requestId?: string) => ({
@@ -37,7 +37,7 @@ describe('an order', () => {
     requestId,
   });
 
-  test('is received in parts, each at its cost, and once', () => {
+  test('an order is received in parts, each at its own cost, and a repeated request counts once', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('Informe o que chegou');
@@ -65,7 +65,7 @@ describe('an order', () => {
     ]);
   });
 
-  test('in boxes is counted as the shelf does, also after another item has arrived', () => {
+  test('a line in boxes can be converted to single bottles, also after another line was received', () => {
     const [grain, beer] = [addProduct('Arroz'), addProduct('Cerveja', { stockUnit: 'un' })];
     const id = buy([
       { ...rice, productId: grain },
@@ -79,7 +79,7 @@ describe('an order', () => {
     expect(() => purchaseService.convertLine({ id, lineId: boxes!.id, perUnit: 12 })).toThrow('já foi encerrado');
   });
 
-  test('costs what was paid when it came, and so does the next one', () => {
+  test('the prices paid at delivery change the order’s total, and the next suggested order uses them', () => {
     const [beer, gift] = [addProduct('Cerveja'), addProduct('Copo', { stockQuantity: 1, avgCostPrice: 8 })];
     const supplierId = addSupplier('Atacado');
     for (const productId of [beer, gift]) {
@@ -104,7 +104,7 @@ describe('an order', () => {
     ]);
   });
 
-  test('follows a product that is counted in another unit, and refuses who still reads the old one', () => {
+  test('a new stock unit also converts open orders, and a screen with the old unit can’t receive them', () => {
     const productId = addProduct('Arroz');
     const [order, other] = [1, 2].map(() => buy([{ ...rice, productId, unit: 'KG' }]));
     purchaseService.receiveOrder(arrival(order!, 4));
@@ -116,7 +116,7 @@ describe('an order', () => {
     expect(purchaseService.get(order!)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
   });
 
-  test('that can’t be received whole is not received at all', () => {
+  test('if one line of a delivery is refused, no line of it is received', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
     const [known, other] = purchaseService.get(order).items;
@@ -134,7 +134,7 @@ describe('an order', () => {
     expect(read(productId).stockQuantity).toBe(10);
   });
 
-  test('is edited while it is a draft, and not received once it is cancelled', () => {
+  test('a draft order can be edited, and a cancelled order can be neither edited nor received', () => {
     const order = buy([rice, { ...rice, itemName: 'Feijão' }]);
     const [, beans] = purchaseService.get(order).items;
     const { items } = purchaseService.update(order, {
@@ -153,7 +153,7 @@ describe('an order', () => {
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
   });
 
-  test('that somebody else has changed is neither overwritten nor received as it was', () => {
+  test('an order that was changed on another screen can’t be saved or received in its old state', () => {
     const order = buy([rice]);
     const { updatedAt, items } = purchaseService.get(order);
     const seen = arrival(order, 5);
@@ -164,7 +164,7 @@ describe('an order', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
   });
 
-  test('is drafted for each preferred supplier', () => {
+  test('suggested products become one draft order for each preferred supplier', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
     supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });
@@ -180,7 +180,7 @@ describe('an order', () => {
   });
 });
 
-test('a product has one preferred supplier, who stays it when only the price is told', () => {
+test('a product has only one preferred supplier, who stays preferred when only the price changes', () => {
   const productId = addProduct('Arroz');
   const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
   const linkOf = (supplierId: number) => supplierService.get(supplierId).products;
@@ -191,18 +191,21 @@ test('a product has one preferred supplier, who stays it when only the price is 
   expect(linkOf(farm)).toMatchObject([{ ...preferred, unitCost: 4, product: { name: 'Arroz' } }]);
   expect(linkOf(market)).toMatchObject([{ isPreferred: false }]);
   expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ productCount: 1 }] });
+});
 
+test('deactivated suppliers are listed only on request', () => {
+  const [market] = [addSupplier('Atacado'), addSupplier('Sítio')];
   supplierService.delete(market);
   const active = supplierService.list({ activeOnly: 0 as never, page: 0, limit: 0 });
   expect(active).toMatchObject({ total: 1, page: 1, limit: 50 });
   expect(supplierService.list({ activeOnly: false }).total).toBe(2);
 });
 
-describe('an invoice', () => {
+describe('invoices', () => {
   const rice = { code: '001', name: 'ACUCAR &amp; CIA\n 5KG', quantity: 2, cost: 3.1234567891, barcode: '789100' };
   const soda = { code: '002', name: 'Refrigerante', quantity: 12, cost: 4, unit: 'UN' };
 
-  test('is read with its taxes, and matched with what is sold here', () => {
+  test('reading an invoice returns its taxes and a matching product for each line, and stores nothing', () => {
     const byCode = addProduct('Gasosa', { externalCode: '002' });
     const byName = addProduct('Açúcar & Cia 5kg especial');
     const invoice = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda] }));
@@ -219,7 +222,7 @@ describe('an invoice', () => {
     expect(db.select().from(suppliers).all()).toEqual([]);
   });
 
-  test('takes no zeros for a barcode, and names what it finds outside the stock', () => {
+  test('a barcode of zeros matches no product, and a real one also finds products without stock control', () => {
     addProduct('Biscoito', { eanBarcode: '0000000000000' });
     const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
     const { items } = purchaseService.importNFeXml(
@@ -228,7 +231,7 @@ describe('an invoice', () => {
     expect(items).toMatchObject([{ productId: null }, { productId: pizza, productName: 'Pizza' }]);
   });
 
-  test('becomes a draft once, with its supplier, its new products and their links', () => {
+  test('importing an invoice creates a draft order, new products and their links, or nothing if it fails', () => {
     const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
     const parsed = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda, soda] }));
     const newProductData = { name: 'Refri', categoryId, productType: 'finished' as const };
@@ -273,7 +276,7 @@ describe('an invoice', () => {
     expect(remembered!.productId).toBe(refri!.id);
   });
 
-  test('comes into the stock once, and what was ignored when it is imported again', () => {
+  test('importing an invoice again offers only the lines that were ignored, so no goods are counted twice', () => {
     const [sugar, drink] = [addProduct('Açúcar', { stockUnit: 'un' }), addProduct('Gasosa', { stockUnit: 'un' })];
     const xml = invoiceXml({ lines: [rice, soda] });
     const take = (...productIds: (number | null)[]) =>
@@ -308,7 +311,7 @@ describe('an invoice', () => {
     }
   });
 
-  test('names its goods by its own supplier’s codes, and two of one code by their names', () => {
+  test('items of an invoice are recognised by their names first, then by the codes of the same supplier', () => {
     const newProductData = { categoryId };
     const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
       purchaseService.createFromNFe(
@@ -351,7 +354,7 @@ describe('an invoice', () => {
     expect(matched({ lines: [water] })).toEqual([productId]);
   });
 
-  test('tells goods of one name apart by their barcodes and codes', () => {
+  test('items with the same name are distinguished by their barcodes and codes', () => {
     const [large, can] = ['789200', '789300'].map((eanBarcode) => addProduct(`Cola ${eanBarcode}`, { eanBarcode }));
     const line = (code: string, barcode?: string) => ({ ...soda, code, barcode });
     let number = 0;
@@ -373,7 +376,7 @@ describe('an invoice', () => {
     expect(matched(line('11', '789300'))).toEqual([stocked]);
   });
 
-  test('changes no price that a newer one has set, also when its goods come in', () => {
+  test('an older invoice doesn’t change a price that a newer one has set, even when its goods arrive', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     let number = 0;
@@ -400,7 +403,7 @@ describe('an invoice', () => {
     expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
-  test('that was cancelled holds up no price, also when goods have come with it', () => {
+  test('cancelling an order takes back the supplier’s price that it has set, even if goods have arrived', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     const supplierId = addSupplier('Atacado', '12345678000195');
@@ -455,37 +458,51 @@ describe('an invoice', () => {
     ['UND', 'Unidade'],
     ['Un.', 'un'],
     ['un', 'UNID'],
-  ])('in %s tells the price of what is counted in %s, and in boxes nothing of it', (unit, stockUnit) => {
-    const productId = addProduct('Cerveja', { stockUnit });
-    const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };
-    const { supplierId } = purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, unit }, boxes] }), [
-      { itemIndex: 0, productId },
-      { itemIndex: 1, productId },
-    ]);
-    expect(supplierService.get(supplierId!).products).toMatchObject([{ unitCost: 4 }]);
-  });
+  ])(
+    'a line in %s sets the price of a product that is counted in %s, but a line in boxes doesn’t',
+    (unit, stockUnit) => {
+      const productId = addProduct('Cerveja', { stockUnit });
+      const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };
+      const { supplierId } = purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, unit }, boxes] }), [
+        { itemIndex: 0, productId },
+        { itemIndex: 1, productId },
+      ]);
+      expect(supplierService.get(supplierId!).products).toMatchObject([{ unitCost: 4 }]);
+    },
+  );
 
   test.each([
     ['2026-12-31T23:50:00-03:00', 60, 48],
     ['2027-01-01T00:10:00-03:00', 60, 60],
     ['2027-01-01', undefined, 48],
-  ])('of %s that charges %s comes to %s', (date, charged, totalCost) => {
-    const xml = invoiceXml({ lines: [soda], date, charged });
-    expect(purchaseService.importNFeXml(xml).financials).toMatchObject({ subtotal: 48, totalCost });
-    expect(purchaseService.createFromNFe(xml)).toMatchObject({ totalCost });
-  });
+  ])(
+    'an invoice’s total includes the new taxes from 2027 on: dated %s, with taxes %s, it is %s',
+    (date, charged, totalCost) => {
+      const xml = invoiceXml({ lines: [soda], date, charged });
+      expect(purchaseService.importNFeXml(xml).financials).toMatchObject({ subtotal: 48, totalCost });
+      expect(purchaseService.createFromNFe(xml)).toMatchObject({ totalCost });
+    },
+  );
 
   test.each([
-    ['a page', '<html><body>Olá</body></html>', 'não é uma nota fiscal'],
-    ['half a file', invoiceXml({ lines: [rice, soda] }).slice(0, -300), 'incompleto ou danificado'],
-    ['a bomb', `<!DOCTYPE a [<!ENTITY a "aa">]>${invoiceXml({ lines: [rice] })}`, 'não é uma nota fiscal'],
-    ['a comma', invoiceXml({ lines: [rice] }).replace('2.0000', '2,5'), 'valor que não pode ser lido: qCom "2,5"'],
-    ['endless', invoiceXml({ lines: [rice] }).replace('2.0000', '9'.repeat(400)), 'valor que não pode ser lido'],
-  ])('is refused when it is %s', (_what, xml, reason) => {
+    ['a web page', '<html><body>Olá</body></html>', 'não é uma nota fiscal'],
+    ['a file that ends half-way', invoiceXml({ lines: [rice, soda] }).slice(0, -300), 'incompleto ou danificado'],
+    ['an XML bomb', `<!DOCTYPE a [<!ENTITY a "aa">]>${invoiceXml({ lines: [rice] })}`, 'não é uma nota fiscal'],
+    [
+      'a quantity with a comma',
+      invoiceXml({ lines: [rice] }).replace('2.0000', '2,5'),
+      'valor que não pode ser lido: qCom "2,5"',
+    ],
+    [
+      'a quantity with 400 digits',
+      invoiceXml({ lines: [rice] }).replace('2.0000', '9'.repeat(400)),
+      'valor que não pode ser lido',
+    ],
+  ])('a file that isn’t a valid invoice is refused: %s', (_what, xml, reason) => {
     expect(() => purchaseService.importNFeXml(xml)).toThrow(reason);
   });
 
-  test('may begin with an empty line, and name its products with any number of special characters', () => {
+  test('an invoice may begin with an empty line and contain thousands of escaped characters', () => {
     const lines = Array.from({ length: 990 }, (_, index) => ({
       ...soda,
       code: String(index),

@@ -60,8 +60,8 @@ function setLines(orderId: number, lines: [productId: number | null, quantity: n
   }
 }
 
-describe('the ledger', () => {
-  test('books a change with its movement and tells the screens', () => {
+describe('stock movements', () => {
+  test('a change of the stock is stored together with its movement, and the screens are told', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, costPrice: 40 });
     adjust(meat, -2, 'adjustment_out');
     expect(db.select().from(stockMovements).all()).toMatchObject([
@@ -78,7 +78,7 @@ describe('the ledger', () => {
     expect(announced).toEqual([{ event: 'stock:updated', payload: { productId: meat } }]);
   });
 
-  test('leaves products without stock control alone and refuses what is no product or no quantity', () => {
+  test('products without stock control don’t change, and unknown products and invalid quantities are refused', () => {
     const water = addProduct('Água', { manageStock: false });
     adjust(water, -2);
     expect(() => adjust(999, 1)).toThrow('Produto 999 não encontrado');
@@ -88,14 +88,14 @@ describe('the ledger', () => {
     expect(announced).toEqual([]);
   });
 
-  test('a kilo less ten times 0.1 is sold out', () => {
+  test('selling 0.1 kg ten times leaves exactly 0 of 1 kg, so that the product is sold out', () => {
     const cheese = addProduct('Queijo', { stockQuantity: 1 });
     for (let portion = 0; portion < 10; portion++) adjust(cheese, -0.1, 'sale');
     expect(read(cheese)).toMatchObject({ stockQuantity: 0, available: false });
     expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
   });
 
-  test('a change that fails half-way leaves nothing, so that sending it again books nothing twice', () => {
+  test('if a change of the stock fails half-way, nothing of it is stored or announced', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const batch = [meat, 999].map((productId) => ({ productId, quantity: 1, type: 'adjustment_in' as const }));
     expect(() => stockService.batchAdjust({ items: batch })).toThrow('Produto 999 não encontrado');
@@ -112,7 +112,7 @@ describe('the ledger', () => {
     expect([stockOf(meat), movements(), alerts(), announced]).toEqual([5, [], [], []]);
   });
 
-  test('a manual adjustment books the difference to what was counted', () => {
+  test('a manual adjustment books the difference between the new quantity and the stock', () => {
     const meat = addProduct('Carne', { stockQuantity: 0.3 });
     stockService.manualAdjust({ productId: meat, newQty: 0.1 + 0.2, category: 'acerto', user: 'Ana' });
     expect(movements()).toEqual([]);
@@ -123,7 +123,7 @@ describe('the ledger', () => {
     expect(() => stockService.manualAdjust({ productId: 999, newQty: 1 })).toThrow('Produto não encontrado');
   });
 
-  test('keeps one pending alert, about the stock as it is, beside the acknowledged ones', () => {
+  test('a product has at most one pending alert, about its present stock, and acknowledged alerts stay', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -3);
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'pending', stock: 2 }]);
@@ -137,7 +137,7 @@ describe('the ledger', () => {
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
   });
 
-  test('notifies of an alert after the commit when the level got worse, unless the restaurant wants no notices', () => {
+  test('staff are notified only when the stock level gets worse, and not if notifications are switched off', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -4);
     const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
@@ -157,7 +157,7 @@ describe('the ledger', () => {
     expect(announced.map(({ event }) => event)).not.toContain('notification:new');
   });
 
-  test('takes the sold-out off the menu, and brings back only what it took off itself', () => {
+  test('a sold-out product goes off the menu and returns with new goods, unless staff have switched it off', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     const isOnSale = () => read(cola).available;
     adjust(cola, -1, 'sale');
@@ -189,7 +189,7 @@ describe('the ledger', () => {
     expect(isOnSale()).toBe(true);
   });
 
-  test('follows what is typed in the product’s dialog', () => {
+  test('a quantity or minimum typed in the product’s dialog updates its stock, alerts and availability', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     adjust(cola, -1, 'sale');
     menuService.updateProduct({ id: cola, stockQuantity: 20 }, 'Ana');
@@ -200,7 +200,7 @@ describe('the ledger', () => {
     expect(alerts()).toMatchObject([{ type: 'low_stock' }]);
   });
 
-  test('what was bought in a hurry enters the average and the supplier’s price, once', () => {
+  test('a quick entry updates the average cost and the supplier’s price, and counts once if it is sent twice', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
     const supplierId = supplierService.create({ name: 'Feira' }).id;
     const batch = {
@@ -214,12 +214,12 @@ describe('the ledger', () => {
   });
 
   test.each([
-    ['mixes old and new', 10, 5, 7, 'weighted_avg', 6],
-    ['starts again from an empty stock', -10, 5, 7, 'weighted_avg', 7],
-    ['is never below 0 after selling what had not come yet', -9, 50, 7, 'weighted_avg', 7],
-    ['is the last one where the restaurant wants it so', 10, 5, 7, 'last_cost', 7],
+    ['the average of old and new stock', 10, 5, 7, 'weighted_avg', 6],
+    ['only the new cost if the stock was negative', -10, 5, 7, 'weighted_avg', 7],
+    ['only the new cost if the average would be below 0', -9, 50, 7, 'weighted_avg', 7],
+    ['only the new cost if the restaurant has chosen this method', 10, 5, 7, 'last_cost', 7],
   ] as const)(
-    'the cost of a receipt %s',
+    'receiving goods updates the cost of the product and of the dish made with it: %s',
     (_what, stockQuantity, avgCostPrice, unitCost, stock_cost_method, expected) => {
       stockService.updateSettings({ stock_cost_method });
       const meat = addProduct('Carne', { stockQuantity, avgCostPrice });
@@ -239,7 +239,7 @@ describe('the ledger', () => {
 });
 
 describe('recipes', () => {
-  test('cost what their ingredients cost, and follow them', () => {
+  test('a dish costs what its ingredients cost, and is updated with the next change of their stock', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -267,7 +267,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
-  test('a recipe that is sent takes the place of the stored one, unless only its changes are', async () => {
+  test('saving a recipe replaces the stored one, unless the request holds only the changes', async () => {
     registerStockHandlers();
     const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
     const save = (productId: number, items: object[], only?: 'changes') =>
@@ -291,7 +291,7 @@ describe('recipes', () => {
     ]);
   });
 
-  test('a recipe that two people change at once has the lines of both, and each ingredient once', () => {
+  test('if two people change a recipe at the same time, both changes stay, and no ingredient is doubled', () => {
     const [burger, meat, flour, cheese] = ['Burger', 'Carne', 'Farinha', 'Queijo'].map((name) => addProduct(name));
     stockService.saveProductRecipe(burger!, [
       { ingredientId: meat!, quantity: 2 },
@@ -319,7 +319,7 @@ describe('recipes', () => {
     ]);
   });
 
-  test('follow an ingredient’s typed cost at once, and the same amount when it is counted in another unit', () => {
+  test('a new cost of an ingredient changes the cost of the dish, and a new stock unit doesn’t', () => {
     const flour = addProduct('Farinha', { stockQuantity: 5, costPrice: 4, avgCostPrice: 4, minStockThreshold: 1 });
     const pizza = addProduct('Pizza');
     stockService.saveProductRecipe(pizza, [{ ingredientId: flour, quantity: 0.25, unit: 'kg' }]);
@@ -335,7 +335,7 @@ describe('recipes', () => {
     expect(stockOf(flour)).toBe(3500);
   });
 
-  test('leave their dish nothing to run out of: its ingredients do, and what is an ingredient itself', async () => {
+  test('a dish that is made to order never counts as out of stock, but its ingredients do', async () => {
     const [flour, dough] = [addProduct('Farinha'), addProduct('Massa')];
     const pizza = addProduct('Pizza');
     stockService.saveProductRecipe(dough, [{ ingredientId: flour, quantity: 1 }]);
@@ -349,7 +349,7 @@ describe('recipes', () => {
     expect(suggested.map(({ productName }) => productName)).toEqual(['Farinha', 'Massa']);
   });
 
-  test('a refused recipe leaves the old one', () => {
+  test('if a recipe is refused, the stored one stays', () => {
     const meat = addProduct('Carne', { costPrice: 40 });
     const burger = addProduct('Hambúrguer');
     stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);
@@ -369,8 +369,8 @@ describe('recipes', () => {
   });
 });
 
-describe('orders', () => {
-  test('take products or their ingredients, and give back exactly what they took', () => {
+describe('the stock of orders', () => {
+  test('an order takes products or their ingredients from stock, and cancelling it returns exactly the same', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const napkin = addProduct('Guardanapo', { manageStock: false });
     const burger = addProduct('Hambúrguer', { stockQuantity: 7 });
@@ -407,7 +407,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('are checked as a whole', () => {
+  test('the stock check adds up what all lines of an order need, also when dishes share an ingredient', () => {
     const meat = addProduct('Carne', { stockQuantity: 0.3 });
     const burger = addProduct('Hambúrguer');
     const special = addProduct('Especial');
@@ -433,11 +433,11 @@ describe('orders', () => {
   });
 });
 
-describe('a count', () => {
+describe('stock counts', () => {
   const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
   const begin = () => stockService.createStockCount({ name: 'Junho' }, 'Bia').session.id;
 
-  test('taken while selling corrects what was counted by what was missing then, and nothing else', () => {
+  test('a count during sales corrects the counted products by what was missing at that moment', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
     const cheese = addProduct('Queijo', { stockQuantity: 10 });
     const bread = addProduct('Pão', { stockQuantity: 10 });
@@ -479,20 +479,20 @@ describe('a count', () => {
   });
 
   test.each([
-    [[0, 1, 2], 'in their order'],
-    [[2, 0, 1], 'the latest first'],
-  ])('corrects only what no other one has put right: %j, %s', (order) => {
+    ['in their order', [0, 1, 2]],
+    ['with the latest first', [2, 0, 1]],
+  ])('three counts of a product correct each difference only once if they are approved %s', (_order, indexes) => {
     const meat = addProduct('Carne', { stockQuantity: 10 });
     const counts = [8, 8, 9].map((countedQuantity) => {
       const count = begin();
       stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
       return count;
     });
-    for (const index of order) stockService.approveStockCount(counts[index]!, ana);
+    for (const index of indexes) stockService.approveStockCount(counts[index]!, ana);
     expect(stockOf(meat)).toBe(9);
   });
 
-  test('corrects nothing that somebody has put right by hand since; a loss is none', () => {
+  test('a count doesn’t repeat a correction that staff have made since, but a booked loss is no correction', () => {
     const [meat, cheese] = ['Carne', 'Queijo'].map((name) => addProduct(name, { stockQuantity: 10 }));
     const count = begin();
     const counted = [meat!, cheese!].map((productId) => ({ productId, countedQuantity: 8 }));
@@ -503,7 +503,7 @@ describe('a count', () => {
     expect([meat!, cheese!].map(stockOf)).toEqual([8, 7]);
   });
 
-  test('is approved once, by a manager, also when a counted product is gone', () => {
+  test('a count is approved only once and only by a manager, and skips products that were deleted', () => {
     const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
     const count = begin();
     expect(begin).toThrow('Já existe uma sessão de contagem ativa: "Junho"');
@@ -525,7 +525,7 @@ describe('a count', () => {
   });
 });
 
-test('settings have their defaults, keep only what is the stock’s, and read plain text', () => {
+test('the stock’s settings have defaults, ignore keys of other areas, and may be stored as plain text', () => {
   expect(stockService.getSettings()).toEqual({
     stock_enabled: false,
     stock_block_negative: false,
@@ -544,7 +544,7 @@ test('settings have their defaults, keep only what is the stock’s, and read pl
   expect(announced).toEqual([{ event: 'stock:updated', payload: {} }]);
 });
 
-test('whatever happens in whatever order, a product’s stock is the sum of its movements', () => {
+test('after 400 random sales, cancellations and corrections, each stock is the sum of its movements', () => {
   let seed = 7;
   const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below;
   const ingredients = ['Carne', 'Queijo', 'Molho'].map((name) => addProduct(name));

@@ -21,7 +21,7 @@ const sell = (product: Product, quantity: number) =>
   orderService.createOrder(counterSale([line(product, quantity)], { status: 'confirmed' })).orderId;
 const daysAgo = (days: number, now = Date.now()) => new Date(now - days * 24 * 60 * 60_000);
 
-test('what came back was neither used nor sold', async () => {
+test('cancelled orders count neither in the cost of goods sold nor in the ABC curve', async () => {
   const soda = stocked('Refrigerante', 100);
   sell(soda, 3);
   const cancelled = sell(soda, 5);
@@ -38,7 +38,7 @@ test('what came back was neither used nor sold', async () => {
   expect(await stockService.getCMV({ start: daysAgo(41).toISOString() })).toBe(6);
 });
 
-test('the curve ranks what was sold under its name, without new orders and what guests pay for it later', async () => {
+test('the ABC curve ranks products by revenue, without new orders and payments of table bills', async () => {
   const [pizza, soda, water] = [addProduct({ price: 70 }), addProduct({ price: 20 }), addProduct({ price: 10 })];
   for (const [product, name] of [
     [water, 'Água'],
@@ -61,7 +61,7 @@ test('the curve ranks what was sold under its name, without new orders and what 
   ]);
 });
 
-test('the figures tell what lies on the shelf, what is short and what should be bought', async () => {
+test('the dashboard shows the stock’s value and shortages, and the suggestions tell what to buy', async () => {
   const meat = stocked('Carne', 4, { minStockThreshold: 5, productType: 'ingredient' });
   const salt = stocked('Sal', -1);
   const soda = stocked('Refrigerante', 10, { minStockThreshold: 2 });
@@ -99,12 +99,12 @@ test('the figures tell what lies on the shelf, what is short and what should be 
   ]);
 });
 
-test('the inventory names a product’s own code, also when it is tied to an item elsewhere', () => {
+test('the inventory shows only the product’s own code, without the ids of its marketplace item', () => {
   stocked('Refrigerante', 10, { externalCode: 'c0ffee:REF-2L:7' });
   expect(stockService.getInventorySnapshot()).toMatchObject([{ externalCode: 'REF-2L', totalValue: 20 }]);
 });
 
-test('products and suppliers stand as people sort them, whatever page is read', () => {
+test('products and suppliers are sorted by name, regardless of case and accents', () => {
   const names = ['Água', 'arroz', 'Coca-Cola'];
   for (const name of names.toReversed()) {
     stocked(name, 1);

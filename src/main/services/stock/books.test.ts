@@ -21,7 +21,7 @@ interface Page {
 }
 
 test.each([1, 2, 3])(
-  'a month of deliveries, sales, counts and corrections is explained to the gram (%i)',
+  'after 200 random deliveries, sales, counts and corrections, stock and costs are right (seed %i)',
   async (seed) => {
     const restaurant = await openForSales();
     const chance = seededChance(seed);

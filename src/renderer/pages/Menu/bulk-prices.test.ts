@@ -18,11 +18,11 @@ test.each([
   [5, { direction: 'decrease', format: 'fixed', value: 7 }, 0], // never below 0
   [9.99, { value: 12.5 }, 11.24],
   [9.99, { mode: 'equalize', value: 10 }, 9.99],
-] as const)('%s with %j becomes %s', (base, change, price) => {
+] as const)('a price of %s, adjusted with %j, becomes %s', (base, change, price) => {
   expect(adjustPrice(base, adjustment(change))).toBe(price);
 });
 
-test('a marketplace without a price of its own starts from the counter price, and gets one', () => {
+test('adjusting a marketplace that has no price of its own starts from the counter’s price', () => {
   const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
@@ -33,7 +33,7 @@ test('a marketplace without a price of its own starts from the counter price, an
   });
 });
 
-test('a price is never copied onto itself', () => {
+test('when prices are copied, the source can’t be one of the targets', () => {
   const equalized = withMode(adjustment({ source: 'ifood', targets: ['ifood'] }), 'equalize');
   expect(equalized.targets).toEqual(['pdv', 'ninefood']);
   expect(withSource(equalized, 'pdv').targets).toEqual(['ifood', 'ninefood']);

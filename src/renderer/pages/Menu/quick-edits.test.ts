@@ -5,7 +5,7 @@ import { hasEdits, inOrder, useQuickEditStore } from './quick-edits';
 const edits = useQuickEditStore.getState;
 beforeEach(() => edits().discard());
 
-test('what is typed or dragged while a save runs is still there after it', () => {
+test('changes that staff make while a save is running stay unsaved changes', () => {
   edits().setProductField(1, 'name', 'Pizza');
   edits().setProductField(1, 'price', 40);
   edits().setProductField(2, 'available', false);
@@ -30,7 +30,7 @@ test('what is typed or dragged while a save runs is still there after it', () =>
   expect(hasEdits(edits())).toBe(false);
 });
 
-test('a field that the dialog has stored is no longer pending, the others are', () => {
+test('fields that the product’s dialog has saved are no longer pending, but other changes are', () => {
   edits().editProducts([
     [1, { price: 40, available: false }],
     [2, { price: 30 }],
@@ -42,7 +42,7 @@ test('a field that the dialog has stored is no longer pending, the others are', 
   ]);
 });
 
-test('a dragged order holds for rows that are read again, and new ones stand at the end', () => {
+test('reloaded rows stay in the order to which staff dragged them, and new rows go to the end', () => {
   const rows = [{ id: 1 }, { id: 9 }, { id: 2 }, { id: 3 }];
   expect(inOrder(rows, [3, 1, 2]).map(({ id }) => id)).toEqual([3, 1, 2, 9]);
 });

@@ -25,7 +25,7 @@ test.each<[Partial<InventoryFilters>, string[]]>([
   [{ level: 'low' }, ['Óleo']],
   [{ level: 'empty' }, ['Sal']],
   [{ level: 'negative' }, ['Alho']],
-])('%j lists %j', (filters, names) => {
+])('the inventory with the filters %j lists %j', (filters, names) => {
   const all: InventoryFilters = { part: 'ingredients', search: '', categoryId: null, level: null };
   expect(filterInventory(PRODUCTS, { ...all, ...filters }).map(({ name }) => name)).toEqual(names);
 });
