@@ -15,7 +15,9 @@ import { pollDigitalMenu } from './web-menu/polling';
 
 const POLL_INTERVAL = 30_000;
 
-/** The one link between the restaurant and its web menu: the menu goes there, orders and guests' calls come from there. */
+/**
+ * Connects the restaurant with its web menu: uploads the menu, and fetches the customers' orders and the guests' calls.
+ */
 export class DigitalMenuSyncService {
   private stopPolling: (() => void) | undefined;
   private isReachable = true;
@@ -30,7 +32,9 @@ export class DigitalMenuSyncService {
     return { active: !readSetting('digital_menu_paused'), hasAccount, connected: hasAccount && this.isReachable };
   }
 
-  /** A paused web menu brings no orders. What changes here is still shown there. */
+  /**
+   * Pauses or resumes the web menu. While it is paused, no orders come in, but changes of the menu are still uploaded.
+   */
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
     this.stop();
@@ -44,23 +48,27 @@ export class DigitalMenuSyncService {
     this.stopPolling = undefined;
   }
 
-  /** Has the whole catalogue uploaded soon: once, however many ask. Neither an outage nor a power cut forgets it. */
+  /**
+   * Queues an upload of the whole menu. Several calls lead to one upload. The queue is stored, so the upload also
+   * happens after an outage or a restart.
+   */
   triggerCatalogSync(): void {
     enqueueMenuFor('digital_menu');
   }
 
-  /** For whoever waits to hear that the web menu shows the present catalogue. If it fails, it is tried again by itself. */
+  /** Uploads the menu now, and resolves when the web menu shows it. If that fails, it is retried later. */
   async syncCatalogImmediately(): Promise<void> {
     this.triggerCatalogSync();
     await this.syncCatalog();
   }
 
-  /** Uploads the catalogue if anything has changed since the last upload. */
+  /** Uploads the menu if anything has changed since the last upload. */
   syncCatalog(): Promise<void> {
     return this.uploads.run(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
-      // Pictures take long. What is sent after them is the menu as it is by then.
+      // Reading the pictures takes long, so the changes are listed again afterwards, and the upload has the menu as it
+      // is then.
       const pictures = await readPictures();
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);

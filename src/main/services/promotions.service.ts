@@ -9,7 +9,7 @@ import { z } from 'zod';
 import { changeSetting } from './configuration.service';
 import { enqueueMenuFor } from './sync/sync-queue';
 
-/** The web menu's coupons and what it tells its customers. */
+/** The web menu's coupons, and the notices that it shows to customers. */
 class PromotionsService {
   getCoupons(): DigitalMenuCoupon[] {
     return readSetting('digital_menu_coupons') as DigitalMenuCoupon[];
@@ -34,7 +34,7 @@ class PromotionsService {
 
 const withThem = (stored: object[], changes: object[]) => withEntries(recordsOf(stored), recordsOf(changes));
 
-/** Customers read the latest first. */
+/** The web menu shows the newest notice first. */
 const newestFirst = (notices: JsonRecord[]) =>
   notices.toSorted((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
 

@@ -47,7 +47,7 @@ export const ifood = new Integration({
 
 export const getIntegration = (): IntegrationRecord | undefined => ifood.get();
 
-/** Null when there is no token that will do: nothing can be asked of iFood then. */
+/** Resolves to null if there is no valid token. Then no request can be sent to iFood. */
 export const ensureValidToken = (): Promise<string | null> => ifood.ensureValidToken();
 
 export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
@@ -59,7 +59,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
     pairedElsewhere: ifood.isElsewhere,
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
-    // Before that, they are a pairing that waits for its code.
+    // Without a token, the record is a new pairing that waits for its code, and its settings belong to that pairing.
     settings: hasToken ? ifood.getSettings(record) : {},
   };
 }
@@ -82,10 +82,12 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
     const { accessToken, refreshToken: next, expiresIn } = answer.reply;
     return { kind: 'renewed', accessToken, refreshToken: next, expiresAt: expiryAfter(expiresIn) };
   }
+  // The central server reports iFood's refusal as an error 500 with "401" in its text.
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // Where a backup was restored, its token was spent long ago: the one that took its place is remembered there.
+  // A restored backup brings back a refresh token that was used up long ago. The central server's copy has the latest
+  // one.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);
@@ -95,10 +97,13 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-/** As its keeper sees it. */
+/** What `keeper.ts` needs to find out which computer serves the store. */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 
-/** A token that was renewed here makes an older copy of it worthless. */
+/**
+ * Sends the store's tokens and settings to the central server. Called after each renewal, because it makes the tokens
+ * in the older copy useless.
+ */
 export async function copySession(): Promise<void> {
   const record = getIntegration();
   if (!record?.accessToken || !record.merchantId) return;

@@ -10,26 +10,31 @@ import { loggerService } from '../logger.service';
 import { ifoodClock } from '../marketplaces/deadlines';
 import { ensureValidToken, ifood } from './access';
 
-/** Paths that begin with a slash are appended to it. */
+/** The base of all URLs at iFood. Paths that begin with a slash are appended to it. */
 export const IFOOD_BASE_URL = APP_CONFIG.IFOOD_URL;
 
 const LONGEST_ANSWER_MS = 20_000;
 const WAITS_MS = [0, 1000, 2000, 4000];
 
-/** Whatever an id from outside holds, it stays one part of the path. */
+/**
+ * A template tag for paths. It escapes the ids, which come from outside, so that each stays one segment of the path.
+ */
 export function path(parts: TemplateStringsArray, ...ids: string[]): string {
   if (ids.some((id) => !id || /^\.+$/.test(id))) throw new Refusal('Código do iFood inválido');
   return String.raw({ raw: parts }, ...ids.map(encodeURIComponent));
 }
 
-/** Every call to iFood ends: one that hangs would hold up all orders behind it. */
+/** Sends a request with a timeout. Without one, a request that hangs would delay all later orders. */
 export async function fetchIfood(tag: string, url: string, request: LoggedRequest = {}): Promise<Response> {
   const response = await HttpLogger.fetch(tag, url, { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), ...request });
   ifoodClock.set(response.headers.get('date'));
   return response;
 }
 
-/** Tries again where another try may help. What iFood has decided (a 400, 401, 404...) comes back at once. */
+/**
+ * Retries after a network error, an error 500 or above, or a 429 (too many requests). Any other response is iFood's
+ * decision, and is returned at once.
+ */
 export async function fetchWithRetry(
   tag: string,
   url: string,
@@ -61,26 +66,29 @@ export async function fetchWithRetry(
 export interface IFoodRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
-  /** Tries again what may be asked twice. */
+  /** Retries a failed request. Only for requests that may arrive twice. */
   retry?: boolean;
-  /** For what is asked over and over: only an answer out of the ordinary stands in the log of all calls. */
+  /** For requests that are repeated all the time: only unusual responses are written to the log of all requests. */
   silent?: boolean;
-  /** The name under which the exchange stands in the log of what passes between iFood and us. */
+  /** The name of this request in iFood's own log. Without it, the request isn't written there. */
   type?: string;
 }
 
-/** What iFood answered, whether or not it agreed. */
+/** iFood's response, whether it accepted the request or not. */
 export interface IFoodAnswer {
   ok: boolean;
   status: number;
   text: string;
 }
 
-/** An old token, too many calls and iFood's own troubles say nothing of what was asked. */
+/**
+ * True if iFood has refused the request itself. An expired token (401), too many requests (429) and iFood's own errors
+ * (500 and above) say nothing about the request.
+ */
 export const isRejected = ({ status }: IFoodAnswer): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 429;
 
-/** Asks in the restaurant's name, once unless told otherwise. Fails when there is no token, or no answer. */
+/** Sends a request with the store's token. Rejects if there is no token or no response. */
 export async function askIfood(
   path: string,
   { method = 'POST', body, retry, silent, type }: IFoodRequest = {},
@@ -105,7 +113,7 @@ export async function askIfood(
   return { ok, status, text };
 }
 
-/** For what a person has asked: iFood's refusal is theirs to read. */
+/** For a request that staff have started: if iFood refuses it, staff see iFood's reason. */
 export async function tellIfood(path: string, request: IFoodRequest): Promise<void> {
   const { ok, status, text } = await askIfood(path, request);
   if (!ok) throw new Refusal(refusalText(status, text));

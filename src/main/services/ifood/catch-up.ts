@@ -12,8 +12,8 @@ import { readStatus } from './order-actions';
 const ORDERS_AT_ONCE = 6;
 
 /**
- * A restored backup has the orders as they were then, and what iFood told of them since doesn't come again. One that iFood
- * merely counts as confirmed is left to people: its papers would come out a second time.
+ * Updates the open orders of a restored backup, because iFood doesn't repeat the events since then. An order that iFood
+ * only calls confirmed is left to staff: confirming it here would print its tickets a second time.
  */
 export async function catchUpAfterRestore(): Promise<void> {
   const restoredAt = readSetting('backup_restored_at');

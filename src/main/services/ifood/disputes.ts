@@ -16,12 +16,12 @@ import { notificationsService } from '../notification.service';
 import { ensureValidToken } from './access';
 import { fetchIfood, IFOOD_BASE_URL, path, tellIfood } from './api';
 
-/** The other marketplace's are told by how their ids begin. */
+/** The SQL condition for iFood's disputes. The ids of 99Food's disputes begin with "99food-". */
 export const isIfoodDispute = notLike(orderDisputes.externalDisputeId, '99food-%');
 
 type Status = DisputeEvent['status'];
 
-/** The customer complains, or wants something of an order changed. */
+/** Handles the event that opens a dispute: the customer complains, or wants to change or cancel the order. */
 export function handleHandshakeDisputeEvent(metadata: JsonRecord, orderId: string): void {
   const { action, handshakeType = null, handshakeGroup, alternatives, timeoutAction, expiresAt } = metadata;
   const disputeId = textOf(metadata.disputeId);
@@ -60,7 +60,7 @@ function requestMessage(metadata: JsonRecord): string {
   return notes || text || 'Iniciada disputa de cancelamento';
 }
 
-/** What the customer wrote, wherever the app put it. */
+/** The customer's own words. iFood's app sends them in different fields. */
 function customerNotes({ metadata }: JsonRecord): string {
   const { message, details, item, items } = isRecord(metadata) ? metadata : {};
   return (
@@ -68,7 +68,7 @@ function customerNotes({ metadata }: JsonRecord): string {
   );
 }
 
-/** How a dispute went on, or ended. */
+/** Handles the event that iFood sends when a dispute goes on or ends. */
 export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: string): void {
   const settlement = readSettlement(metadata);
   const { outcome, disputeId, alternative } = settlement;
@@ -104,7 +104,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const { message } = settlement;
   const status = statusAfter(settlement);
   const dispute = findDispute(settlement.disputeId);
-  // Agreed to in iFood's own portal, or by its clock.
+  // The restaurant has agreed on iFood's own page, or the deadline has passed and iFood has agreed automatically.
   const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
   if (dispute && isAgreed) applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(
@@ -114,7 +114,10 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   );
 }
 
-/** iFood may settle under another id than it asked under, and what it asked before this store was paired. */
+/**
+ * Finds the dispute that iFood has settled. iFood may use a new id: then the order's open dispute is meant. Or the
+ * dispute began before this store was paired: then it is stored now.
+ */
 function findOrAdopt(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);
   if (known) return known.id;
@@ -189,7 +192,7 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `A recusa da disputa (#${id8}) foi processada pelo iFood.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED' && alternative) {
-    // It has only reached the customer: whether they take it comes later.
+    // The proposal has only reached the customer. Their answer comes in a later event.
     tell({
       type: 'info',
       title: 'Proposta Enviada',
@@ -205,10 +208,13 @@ function acceptedText(alternative: JsonRecord): string {
   return alternative.type === 'ADDITIONAL_TIME' ? 'Tempo adicional aceito pelo cliente' : 'Proposta aceita';
 }
 
-/** The disputes whose answer is on its way. */
+/** The ids of the disputes to which an answer is being sent. */
 const answering = new Set<string>();
 
-/** One answer at a time, from whichever window: the next might say the opposite. */
+/**
+ * Sends the restaurant's answer to a dispute. A second answer is refused meanwhile, also from another window, because
+ * it might say the opposite.
+ */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   const { disputeId } = answer;
   if (answering.has(disputeId)) throw new Refusal('Outra resposta a esta disputa está sendo enviada.');
@@ -220,7 +226,7 @@ export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   }
 }
 
-/** Gives iFood the restaurant's answer; only what it has taken is written down here. */
+/** Sends the answer to iFood, and stores it only if iFood has accepted it. */
 async function sendAnswer(answer: DisputeAnswer): Promise<void> {
   const { disputeId, action, payload } = answer;
   if (!Object.hasOwn(ANSWERED, action)) throw new Refusal('Resposta desconhecida');
@@ -272,7 +278,10 @@ const amountOf = ({ metadata }: JsonRecord): number => (isRecord(metadata) ? rea
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
-/** A picture that a customer sent with a complaint: only iFood's own address gets to see the token. */
+/**
+ * Downloads a picture that the customer sent with a complaint. Only iFood's own address is allowed, because the request
+ * contains the store's token.
+ */
 export async function fetchEvidence({ url }: { url: string }): Promise<{ base64: string }> {
   if (!URL.canParse(url) || new URL(url).origin !== new URL(IFOOD_BASE_URL).origin) {
     throw new Refusal('URL de evidência inválida (domínio não permitido)');

@@ -23,7 +23,7 @@ import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
-  /** The long one, such as PLACED. */
+  /** iFood's long code, such as PLACED. Its short code would be PLC. */
   code: string;
   metadata: JsonRecord;
   createdAt: Date;
@@ -43,7 +43,7 @@ export const ifoodOrders = new OrderEvents({
 
 type Handler = (event: { orderId: string; metadata: JsonRecord }) => void;
 
-/** What iFood says of how far an order is. */
+/** The events that report an order's status, and our name for that status. */
 const STATUSES = new Map<string, OrderStatus>([
   ['CONFIRMED', 'confirmed'],
   ['READY_TO_PICKUP', 'ready'],
@@ -64,7 +64,7 @@ const HANDLERS = new Map<string, Handler>([
   ['DELIVERY_ADDRESS_CHANGE_DENIED', tellOfAddress],
 ]);
 
-/** Some events come with their short code alone. */
+/** iFood's long codes by its short ones, because some events have only the short code. */
 const LONG_CODES = new Map<string, string>([
   ['PLC', 'PLACED'],
   ['CFM', 'CONFIRMED'],
@@ -84,7 +84,10 @@ const LONG_CODES = new Map<string, string>([
   ['DAD', 'DELIVERY_ADDRESS_CHANGE_DENIED'],
 ]);
 
-/** Orders before what is said of them, and that as it happened: the network may have turned them round. */
+/**
+ * Parses iFood's events and sorts them: new orders first, then all others by date. The network may have changed their
+ * order.
+ */
 export function readEvents(answer: unknown): IFoodEvent[] {
   const events = recordsOf(answer).flatMap((event): IFoodEvent[] => {
     const code = String(event.fullCode || event.code || event.eventType || '');
@@ -107,7 +110,7 @@ export function readEvents(answer: unknown): IFoodEvent[] {
   );
 }
 
-/** Without the code that proves who may take the food. */
+/** Returns the event without the code that entitles a person to get the food. That code must not be in any log. */
 export const forLog = <Event extends { metadata?: unknown }>(event: Event): Event =>
   isRecord(event.metadata) && event.metadata.code
     ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
@@ -128,7 +131,10 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   return () => handler?.({ ...event, orderId });
 }
 
-/** Undefined when iFood won't say what was ordered, or not yet; any other failure may pass. */
+/**
+ * Resolves to undefined if iFood refuses to send the order's details, or doesn't have them yet. Rejects after other
+ * errors, which may be temporary.
+ */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askIfood(path`/order/v1.0/orders/${orderId}`, { method: 'GET', type: 'ORDER_DETAILS' });
   if (isRejected(answer)) return undefined;
@@ -148,7 +154,7 @@ function tellOfPrint({ id, orderType, externalId }: Order): void {
 }
 
 function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
-  if (findByExternalId(orderId)?.status === 'cancelled') return; // the request came after its own end
+  if (findByExternalId(orderId)?.status === 'cancelled') return; // the order was cancelled before this request arrived
   const reason = String(metadata.details || metadata.reason || 'Solicitado pelo iFood/Cliente');
   markCancellationRequest(orderId, reason);
   notificationsService.notifyOfPlatform({
@@ -160,7 +166,10 @@ function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void
   });
 }
 
-/** iFood first takes a cancellation for checking: by now the order is off here. */
+/**
+ * Handles iFood's refusal to cancel an order. iFood accepts every cancellation at first and checks it later, so the
+ * order may be cancelled here already.
+ */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
   const order = findByExternalId(orderId);
@@ -175,7 +184,7 @@ async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }
   };
 }
 
-/** How far it had come here before it was called off. */
+/** The order's last status in ZarnFood before it was cancelled. */
 function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order): OrderStatus {
   if (deliveredAt) return 'delivered';
   if (deliveringAt) return 'delivering';
@@ -185,7 +194,7 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], order?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // The negotiation has events of its own.
+  // A dispute was opened instead, which has its own events and notifications.
   if (!order && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = order ? `O pedido #${order.id} continua valendo: avise a cozinha. ` : '';
@@ -198,7 +207,9 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/** Either we have a code to show, or the customer has one to tell. */
+/**
+ * Stores how the food is handed over: either we show the courier or customer a code, or the customer tells us theirs.
+ */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

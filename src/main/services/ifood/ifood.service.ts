@@ -34,7 +34,7 @@ import {
 import { ordersPolling } from './polling';
 import { getMerchantStatus, setMerchantStatus } from './store';
 
-/** The restaurant's store at iFood, for every area that has to do with it. */
+/** All functions for the restaurant's store at iFood that other parts of the program use. */
 export class IFoodService {
   readonly catalog = new IFoodCatalogService();
 
@@ -59,7 +59,10 @@ export class IFoodService {
   readonly respondDispute = respondDispute;
   readonly fetchEvidence = fetchEvidence;
 
-  /** Takes up the work where the last start left it. Without a connection it begins all the same. */
+  /**
+   * Starts serving the paired store when the program starts. Without an internet connection, a paired store is served
+   * as well.
+   */
   async autoStart(): Promise<void> {
     migrateExternalCodes();
     ifood.dropForeignTokens();
@@ -76,7 +79,7 @@ export class IFoodService {
     return { ...getStatus(), lastPollSuccess: ordersPolling.lastPollSuccess };
   }
 
-  /** Keys that aren't given stay as they are. */
+  /** Changes the given settings; the others stay. */
   updateSettings({ settings }: { settings: IntegrationSettings }): void {
     if (!ifood.update({ settings: readInput(integrationSettings, settings) })) {
       throw new Refusal('Integração não encontrada.');

@@ -17,7 +17,7 @@ import { respondDispute } from './disputes';
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
 const CANCELLED_HERE = 'Cancelado pelo operador via PDV ZarnFood';
 
-/** What an order's next step is called there. iFood isn't told of the others. */
+/** iFood's name for each status in a request's path. iFood isn't told of the other statuses. */
 const ACTIONS: Partial<Record<OrderStatus, string>> = {
   confirmed: 'confirm',
   preparing: 'startPreparation',
@@ -25,7 +25,7 @@ const ACTIONS: Partial<Record<OrderStatus, string>> = {
   delivering: 'dispatch',
 };
 
-/** How iFood's orders stand, in its words and in ours. */
+/** Our status for each status in iFood's order details. */
 const STATUSES = new Map<unknown, OrderStatus>([
   ['PLACED', 'new'],
   ['CONFIRMED', 'confirmed'],
@@ -36,14 +36,14 @@ const STATUSES = new Map<unknown, OrderStatus>([
   ['CANCELLED', 'cancelled'],
 ]);
 
-/** Tells iFood how far an order is. Fails when iFood says neither yes nor no. */
+/** Sends an order's new status to iFood. Rejects if iFood neither accepts nor refuses it. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   if (ifood.isGivenUp()) {
     ifood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
-  if (!ifood.isActive()) noteReachable('ifood', false); // it waits for the next pairing
-  // Somebody picks it up at the counter, or the restaurant's own courier takes it.
+  if (!ifood.isActive()) noteReachable('ifood', false); // the status waits until the store is paired again
+  // "Ready" calls the customer to the counter. For a delivery, iFood isn't told.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
   if (!action) return 'taken';
@@ -60,23 +60,29 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
 
-/** Asks iFood for a new order and answers how it then stands there. Fails where iFood doesn't say so. */
+/** Confirms a new order at iFood and resolves to its status there. Rejects if iFood doesn't say what the status is. */
 export async function confirmOrder(externalOrderId: string): Promise<OrderStatus> {
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/confirm`, { type: 'ORDER_CONFIRM' });
   if (answer.ok) return 'confirmed';
-  // The answer to an earlier try may have been lost.
+  // iFood may have accepted an earlier try whose response got lost, so we read the order's status.
   const reached = isRejected(answer) ? await readStatus(externalOrderId) : undefined;
   if (!reached) throw new Refusal(`O iFood não confirmou o pedido: HTTP ${answer.status} ${answer.text}`);
   return reached;
 }
 
-/** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */
+/**
+ * True if iFood already has the wanted status or a later one. It then refuses our request, because an earlier response
+ * got lost, or staff have set the status on iFood's own page.
+ */
 function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
-/** How far the order is there; undefined when iFood can't be asked. Without a word that we know, it is `otherwise`. */
+/**
+ * Reads the order's status at iFood. Returns undefined if iFood doesn't send the order, and `otherwise` if we don't
+ * know iFood's word for the status.
+ */
 export async function readStatus(
   externalOrderId: string,
   otherwise: OrderStatus = 'new',
@@ -120,7 +126,7 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
   followCancellation(externalOrderId, 'restaurant');
 }
 
-/** Through the dispute, where the customer's wish came as one. */
+/** Answers a customer who wants to cancel. If the request came as a dispute, the answer is sent to that dispute. */
 export async function respondToCancellationRequest(request: {
   externalOrderId: string;
   action: 'accept' | 'deny';
@@ -131,7 +137,7 @@ export async function respondToCancellationRequest(request: {
   if (disputeId) {
     const reason = agrees ? 'OTHER_REASONS' : ORDER_HAS_LEFT;
     await respondDispute({ disputeId, action: agrees ? 'accept' : 'reject', payload: { reason } });
-    // Its record has settled what becomes of the order; a dispute may also have none here.
+    // `respondDispute` has already updated the order, unless the dispute isn't stored here.
     if (findDispute(disputeId)) return;
   } else {
     await tellIfood(path`/order/v1.0/orders/${id}/${agrees ? 'acceptCancellation' : 'denyCancellation'}`, {
@@ -143,7 +149,7 @@ export async function respondToCancellationRequest(request: {
   else clearCancellationRequest(id);
 }
 
-/** The code that only the customer knows. */
+/** Sends iFood the code that the customer has told the staff or the courier. iFood checks it. */
 export async function validateOrderCode(handOver: {
   externalOrderId: string;
   code: string;

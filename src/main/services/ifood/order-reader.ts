@@ -47,13 +47,13 @@ const ifoodOrder = z.object({
     .object({ pending: maybeNumber, methods: listOf(paymentMethod) })
     .nullish()
     .catch(null),
-  /** Without these it is no order, whatever else came. */
+  /** An order without items can't be used, so that is an error. Other fields may be missing. */
   items: nonEmptyListOf(item),
 });
 type IFoodOrder = z.output<typeof ifoodOrder>;
 type PaymentMethod = z.output<typeof paymentMethod>;
 
-/** An order as iFood describes it, in the words in which any marketplace's orders come in. */
+/** Converts iFood's order details into the common form for all marketplaces. */
 export function readIfoodOrder(externalId: string, details: unknown): IncomingOrder {
   const order = ifoodOrder.parse(details);
   const { customer, delivery, takeout, total, payments } = order;
@@ -82,7 +82,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // A voucher for a part, and the rest at the door.
+      // The part that was paid online, for example with a voucher. The rest is paid at the door.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),
@@ -116,14 +116,17 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-/** Where an option has a price for one, its `price` is that of all. */
+/** `unitPrice` is the price of one piece. If iFood sends it, `price` is the sum of all pieces. */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
   price: unitPrice ?? price,
   quantity,
 });
 
-/** iFood's customers and couriers know the order by its short number: `ifoodNumber` reads it back. */
+/**
+ * Puts iFood's short order number before the notes, because customers and couriers use it. `ifoodNumber` reads it from
+ * there.
+ */
 function notesOf({ displayId, notes }: IFoodOrder): string | null {
   return displayId ? `[IFOOD #${displayId}] ${notes ?? ''}`.trim() : (notes ?? null);
 }
@@ -137,7 +140,10 @@ const METHODS = new Map<string | null | undefined, string>([
   ['VOUCHER', 'voucher'],
 ]);
 
-/** Without a method, iFood itself took the money: payouts go by that word. */
+/**
+ * The payment methods as a text. Without any, the customer has paid iFood: payouts recognise that by the text
+ * "ifood_online".
+ */
 function paymentText(methods: PaymentMethod[]): string {
   return methods.map(methodText).join(' + ') || 'ifood_online';
 }

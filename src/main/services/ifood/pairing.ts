@@ -43,7 +43,10 @@ const userCodeReply = z.object({
   authorizationCodeVerifier: z.string(),
 });
 
-/** The first step of a pairing: a code for iFood's partner portal, whose answer `authenticate` takes. */
+/**
+ * The first step of a pairing. The owner types the user code into iFood's partner portal and gets an authorization
+ * code, which `authenticate` needs.
+ */
 export async function generateUserCode(): Promise<{ userCode: string; verificationUrl: string }> {
   const answer = await centralServer.post('/api/ifood/user-code', {
     token: getServerToken(),
@@ -76,7 +79,10 @@ interface Pairing {
   message?: string;
 }
 
-/** The second step: the portal's code for the tokens, and with them the store, if it can be told which one it is. */
+/**
+ * The second step of a pairing: exchanges the authorization code for tokens. Then it selects the store, or returns the
+ * list if there are several.
+ */
 export async function authenticate({ authorizationCode }: { authorizationCode: string }): Promise<Pairing> {
   const waiting = db.select().from(integrations).where(isWaitingForCode).get();
   if (!waiting) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
@@ -106,7 +112,7 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
   return {};
 }
 
-/** The token may name the store that it is good for. */
+/** Reads the store's id from the token. Returns undefined if the token doesn't contain it. */
 function merchantsOf(accessToken: string): IFoodMerchant[] | undefined {
   const parts = accessToken.split('.');
   const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;
@@ -146,19 +152,22 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function prepareForStore(merchantId: string): void {
-  // Another store may list our dishes already, as other items.
+  // Another store has its own items for our dishes, so the ids of the old store's items are removed.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
-/** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
+/**
+ * Starts fetching the store's orders. Also updates the open orders of a restored backup, which may come from another
+ * computer.
+ */
 export function startServing(): void {
   addFormerPrices('ifood');
   void catchUpAfterRestore();
   if (!ifood.getSettings().pollingPaused) ordersPolling.start();
 }
 
-/** The store is gone from here at once, and from the central server as soon as that can be reached. */
+/** Removes the store on this computer at once, and its copy at the central server as soon as that can be reached. */
 export function disconnect(): void {
   ordersPolling.stop();
   transaction(() => {
@@ -169,8 +178,8 @@ export function disconnect(): void {
 }
 
 /**
- * The central server remembers the restaurant's pairing. One that was this computer's is taken up again, unless what is
- * here is newer; of any other, people hear.
+ * Looks for a pairing in the central server's copy. If this computer served that store, the pairing is restored, unless
+ * the one stored here is newer. If another computer serves the store, staff are notified.
  */
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
@@ -183,7 +192,10 @@ export async function lookForStore(): Promise<void> {
 
 const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '') || 0;
 
-/** From now on this computer serves the store: the new token makes that of the other one worthless. */
+/**
+ * Makes this computer serve the store instead of another one. The token is renewed, which makes the other computer's
+ * token useless.
+ */
 export async function takeOver(): Promise<void> {
   restoreSession({ ...(await readToTakeOver(store)), tokenExpiresAt: null });
   if (!(await ifood.ensureValidToken())) throw new Refusal('O iFood não respondeu. Tente de novo em instantes.');
@@ -197,7 +209,7 @@ function restoreSession(copy: CopiedSession): void {
   const merchantId = copy.merchantId || null;
   const isActive = copy.status === 'active' && merchantId !== null;
   const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
-  // The switch for it is the program's own, and may stand otherwise here.
+  // Orders are confirmed automatically as this computer's own switch says, which may differ from the copy.
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   transaction(() => {
     if (merchantId) prepareForStore(merchantId);

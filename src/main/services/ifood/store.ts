@@ -5,7 +5,7 @@ import type { IFoodOperation } from '@shared/channels/ifood';
 import { getIntegration, ifood } from './access';
 import { ordersPolling } from './polling';
 
-/** Closed by hand, the store only stops asking for orders: iFood itself isn't told. */
+/** Pauses or resumes the store's orders. "close" only stops fetching orders: iFood itself isn't told. */
 export function setMerchantStatus(change: { operation: 'open' | 'close' }): void {
   const step = { method: 'INTERNAL', url: 'n/a' };
   IFoodLogger.logInteraction({ ...step, type: 'SET_MERCHANT_STATUS_ENTRY', body: change });

@@ -5,13 +5,13 @@ import { cloudAccountService } from '../cloud-account.service';
 import { centralServer, wasReceived } from '../cloud/central-server';
 import type { StatusAnswer } from '../outlets';
 
-/** The code of a refusal that only signing in to the cloud account ends. */
+/** The code of a refusal because the restaurant must first sign in to its cloud account. */
 const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
 const INVALID_ANSWER = 'O servidor do cardápio digital deu uma resposta inválida';
 
-/** Admits whatever is asked of the web menu. */
+/** Returns the cloud account's token, which all requests to the web menu need. Throws a refusal if there is none. */
 export function requireAccount(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) throw new Refusal('O cardápio digital ainda não está conectado', { code: NOT_CONNECTED });
@@ -22,17 +22,19 @@ interface Call<Reply> {
   body: object;
   timeoutMs?: number;
   reply: z.ZodType<Reply>;
-  /** What to say of an answer that says neither yes nor why not. */
+  /** The error text if the server neither accepts the request nor says why not. */
   invalidAnswer?: string;
 }
 
-/** The central server hosts the web menu. Fails unless it says that it did what was asked. */
+/** Sends a request to the central server, which hosts the web menu. Rejects unless the server confirms the request. */
 async function ask<Reply>(
   path: string,
   { body, timeoutMs = CALL_LIMIT_MS, reply, invalidAnswer = INVALID_ANSWER }: Call<Reply>,
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
+  // Callers that need no data pass `z.unknown()`, which also accepts `undefined`. For them any successful HTTP status
+  // is enough.
   const unread = reply.safeParse(undefined);
   if (unread.success && wasReceived(answer)) return unread.data;
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
@@ -42,7 +44,10 @@ const success = z.object({ success: z.literal(true) });
 const text = z.string().nullish().catch(null);
 const list = z.array(z.unknown()).nullish().catch(null);
 
-/** Slow lines send some 50 bytes in a millisecond, and the menu carries its pictures. */
+/**
+ * Uploads the menu, with a timeout that grows with its size. The pictures make it large, and slow connections send
+ * about 50 bytes per millisecond.
+ */
 export const sendCatalogue = (catalogue: object, size: number) =>
   ask('/sync/catalog', {
     body: catalogue,
@@ -51,7 +56,7 @@ export const sendCatalogue = (catalogue: object, size: number) =>
     invalidAnswer: 'Resposta inválida ao sincronizar catálogo',
   });
 
-/** What waits for the restaurant there, until it is acknowledged. */
+/** Fetches new orders and table calls. The server sends them again until they are acknowledged. */
 export const fetchNews = (body: { email: string; snapshot: object | null }) =>
   ask('/sync/poll', {
     body,
@@ -61,11 +66,11 @@ export const fetchNews = (body: { email: string; snapshot: object | null }) =>
 export const acknowledgeOrders = (ids: WebId[]) => tell('/sync/orders/acknowledge', { ids });
 export const acknowledgeTableCalls = (ids: WebId[]) => tell('/sync/table-calls/acknowledge', { ids });
 
-/** As the server gave it: it knows its own again. */
+/** An id from the server. It is sent back in the same type, number or text, so that the server recognises it. */
 export const webId = z.union([z.string().min(1), z.number()]);
 export type WebId = z.infer<typeof webId>;
 
-/** Whatever a good answer says, if anything, the server has heard. */
+/** Sends a request whose response doesn't matter: any successful HTTP status means that the server has received it. */
 const tell = (path: string, body: object) => ask(path, { body, reply: z.unknown() });
 
 export async function sendOrderStatus(orderId: string, status: string): Promise<StatusAnswer> {
@@ -74,7 +79,8 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || wasReceived(answer)) return 'taken';
-  // An expired sign-in says nothing of what was asked.
+  // With an error 401, the restaurant's sign-in has expired. That says nothing about the status, so it is sent again
+  // later.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'declined';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

@@ -17,15 +17,15 @@ import { isOnTheMenu } from '../menu/on-the-menu';
 import { sendCatalogue } from './api';
 import type { Pictures } from './pictures';
 
-/** Puts the menu as it is now in the place of the one there. */
+/** Uploads the whole menu, which replaces the one on the web. */
 export function uploadCatalogue(pictures: Pictures): Promise<unknown> {
   const size = [...pictures.values()].reduce((sum, picture) => sum + picture.length, 0);
   return sendCatalogue(readCatalogue(pictures), size);
 }
 
 /**
- * The restaurant with its whole menu, as it is now and as the web menu takes it: an installation that begins anew gets
- * it back in the same form. Members that end in `Json` are JSON's text.
+ * Reads the restaurant's data and its whole menu in the web menu's format. A new installation gets them back from the
+ * cloud in the same format. Fields whose names end in `Json` hold JSON as text.
  */
 function readCatalogue(pictures: Pictures) {
   const restaurant = db.select().from(restaurants).limit(1).get();
@@ -53,7 +53,7 @@ function readCatalogue(pictures: Pictures) {
   };
 }
 
-/** What isn't on sale is sent too, and says so. */
+/** Dishes that aren't on sale are included, with `active: false`. */
 function readCategories(pictureOf: (stored: string | null) => string | null) {
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(asc(products.sortOrder), asc(products.id)).all();
   const dishesOf = groupBy(dishes, ({ categoryId }) => categoryId);
@@ -69,7 +69,7 @@ function readCategories(pictureOf: (stored: string | null) => string | null) {
       position: sortOrder,
       active,
       products: (dishesOf.get(id) ?? []).map((dish) => ({
-        // Web orders name it by this.
+        // Orders from the web menu contain this id.
         localId: String(dish.id),
         name: dish.name,
         description: dish.description ?? '',

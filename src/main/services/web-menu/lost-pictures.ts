@@ -16,8 +16,8 @@ const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
 /**
- * Backups hold no pictures: after a restore, those whose files aren't here come back from the web menu, before an upload
- * deletes them there. Fails while it can't be asked for them.
+ * Backups contain no pictures. After a restore, this downloads the missing ones from the web menu, before an upload
+ * without them deletes them there. Rejects while the web menu can't be read.
  */
 export async function bringBackPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
@@ -36,12 +36,15 @@ export async function bringBackPictures(): Promise<void> {
 const STOPPED = 'O cardápio digital não recebe mudanças';
 let isTold = false;
 
-/** From the account's menu, as a sign-in brings it. What isn't there either is gone. */
+/**
+ * Stores the missing pictures from the menu that a sign-in to the cloud account returns. A picture that isn't there
+ * either is lost.
+ */
 export function takeBackPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // Since the backup, somebody may have given the dish another one.
+    // If the dish has got another picture since the backup, that one is taken.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }
@@ -58,7 +61,7 @@ function findLost() {
   });
 }
 
-/** By the reference under which each was uploaded, and by whose it is. */
+/** The web menu's pictures in base64. Each is listed under its file reference, and under its dish or `logo`. */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [

@@ -16,7 +16,7 @@ const text = z
   .nullish()
   .catch(null)
   .transform((given) => given?.trim() ?? '');
-/** A price that can't be read must not become a gift. */
+/** A price that can't be parsed makes the order invalid. As 0, it would be a gift. */
 const amount = z
   .union([z.string(), z.number()], 'Valor ilegível')
   .nullish()
@@ -61,19 +61,19 @@ type WebItem = WebOrder['items'][number];
 
 export interface ReadOrder {
   request: CreateOrderRequest;
-  /** Nobody at a table gives a phone. */
+  /** Null for orders at a table, where guests don't give a phone number, and for orders without one. */
   customer: { name: string; phone: string; address: string; neighborhood: string } | null;
 }
 
 const ORDER_TYPES: Record<string, OrderType | undefined> = { TABLE: 'table', TAKE_AWAY: 'pickup' };
 
-/** An order of the web menu in our terms. */
+/** Converts an order from the web menu into a request to create it in ZarnFood. */
 export function readWebOrder(record: unknown): ReadOrder {
   const order = readInput(webOrder, record);
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Whoever sits at a table is served at once, and pays at the end.
+    // Guests at a table are served at once and pay at the end, so their order needs no confirmation.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
@@ -100,7 +100,10 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
-/** Somebody who asks for change in words still gets their dinner: whoever takes it there reads them. */
+/**
+ * Returns the notes for the order. If the customer has asked for change in words instead of an amount, the words are
+ * included for the courier.
+ */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
   const change = !isAmount(paymentChange) && `Troco para: ${paymentChange}`;
@@ -117,13 +120,14 @@ const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
   (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
 
 const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
-  // Another menu may have taken the place of the one that was ordered from.
+  // The customer may have ordered from an older menu, in which this id was another dish.
   productId: findProductId({ productId: localProductId, name }),
   productName: name,
   unitPrice: price,
   quantity: units,
   notes: notes || null,
-  // There the price is that of all pieces together: here it would be charged for each of them.
+  // The web menu's price is for all pieces of an extra together. In ZarnFood, each piece would be charged with it, so
+  // the extra becomes one piece.
   extras: extras.map((extra) => ({
     name: extra.quantity > 1 ? `${extra.quantity}x ${extra.name}` : extra.name,
     price: extra.price,

@@ -6,7 +6,10 @@ import { loggerService } from '../logger.service';
 import type { StatusAnswer } from '../outlets';
 import { sendOrderStatus } from './api';
 
-/** Shows a web order's customer how far it is. Fails when the server doesn't answer. A paused web menu tells nobody. */
+/**
+ * Sends an order's status to the web menu, where the customer sees it. While the web menu is paused, nothing is sent.
+ * Rejects if the server doesn't answer.
+ */
 export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<StatusAnswer> {
   if (!externalId || readSetting('digital_menu_paused')) return 'taken';
   const shown = status === 'new' ? 'RECEIVED' : status.toUpperCase();

@@ -20,16 +20,20 @@ import { restaurantService } from '../restaurant.service';
 import { acknowledgeOrders, type WebId, webId } from './api';
 import { type ReadOrder, readWebOrder } from './order-reader';
 
-/** By then its customer may have eaten elsewhere. */
+/** An older order needs staff to confirm it, because the customer may have eaten elsewhere. */
 const FRESH_FOR_MS = 60 * 60_000;
 
-/** Takes in what customers have ordered on the web menu. What can't be taken in now comes again. */
+/**
+ * Stores the orders that customers have made on the web menu. An order that can't be stored now, for example while the
+ * register is closed, comes again with the next response.
+ */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // They come with every answer until they can be taken in: people hear of each once.
+  // The orders that couldn't be stored before. Staff are notified only the first time.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when: after a night or an outage it may have been any time since it last answered.
+  // The web menu doesn't send an order's time. After a night or an outage, it may have been made at any time since the
+  // last response.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
@@ -54,7 +58,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   }
 }
 
-/** One order here for each order there, however often it comes. All of it is kept, or nothing. */
+/** Stores an order in one transaction, unless it is stored already. */
 function storeWebOrder(record: unknown, madeAfter: number): void {
   const { request, customer } = readWebOrder(record);
   const doubt = doubtOf(request.order, madeAfter);
@@ -69,7 +73,7 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
     });
     if (doubt) tellOfDoubt(orderId, doubt);
     const order = orderService.getOrder(orderId)!;
-    // Its customer was told of an order that waits to be looked at.
+    // The web menu shows the order as received. If it is confirmed at once, the customer must be told.
     if (order.status !== 'new') addToOutbox(order, ['status']);
     if (order.orderType === 'table') {
       afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber ?? undefined }));
@@ -81,7 +85,10 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
   });
 }
 
-/** Why a person decides, whatever the settings say. The web menu doesn't know that the restaurant has stopped delivering. */
+/**
+ * Returns why staff must confirm the order, even if orders are confirmed automatically; undefined if there is no
+ * reason. The web menu offers deliveries even after the restaurant has switched them off.
+ */
 function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
@@ -104,7 +111,7 @@ const findOrder = (externalId: string) =>
     .where(and(eq(orders.externalId, externalId), eq(orders.source, 'cardapio')))
     .get();
 
-/** Somebody who is known keeps their name and their addresses here. */
+/** Finds the customer by phone, or registers a new one. A known customer keeps the stored name and addresses. */
 function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOrder['customer']>): number {
   const known = customerService.findByPhone(phone);
   if (known) return customerService.nameIfUnnamed(known, name).id;
@@ -117,7 +124,10 @@ function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOr
   }).id;
 }
 
-/** As WhatsApp writes it. 55 is also an area's code: only the length tells. */
+/**
+ * Puts Brazil's country code 55 before the number, as WhatsApp does. 55 is also an area code, so only the length shows
+ * whether the country code is missing.
+ */
 function withCountry(phone: string): string {
   const digits = phoneDigits(phone);
   return digits.length === 10 || digits.length === 11 ? `55${digits}` : digits;

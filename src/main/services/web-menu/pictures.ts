@@ -11,14 +11,17 @@ import { isOnTheMenu } from '../menu/on-the-menu';
 import { shrinkPicture } from '../pictures.service';
 import { bringBackPictures } from './lost-pictures';
 
-/** Larger ones are sent in a smaller size. */
+/** Larger picture files are made smaller before the upload. */
 const LARGEST_FILE = 150 * 1024;
 const AT_ONCE = 4;
 
-/** Pictures in base64, by the references under which they are stored. */
+/** Pictures in base64, by the references that are stored in the database. */
 export type Pictures = Map<string, string>;
 
-/** All that the web menu shows. One that can't be read is missing; after a restore, lost ones come back first. */
+/**
+ * Reads all pictures that the web menu shows. A picture that can't be read is left out. After a restore, missing files
+ * are downloaded first.
+ */
 export async function readPictures(): Promise<Pictures> {
   await bringBackPictures();
   const [restaurant] = db.select({ stored: restaurants.logoPath }).from(restaurants).limit(1).all();
@@ -39,7 +42,7 @@ interface Wanted {
 
 async function readPicture(stored: string, folder: ImageFolder): Promise<string | undefined> {
   const file = resolvePhysicalPath(stored);
-  if (!file) return undefined; // somewhere on the web
+  if (!file) return undefined; // the picture is a web address, not a file
   try {
     const bytes = await readFile(file);
     return (bytes.length > LARGEST_FILE ? await shrinkPicture(bytes, folder) : bytes).toString('base64');

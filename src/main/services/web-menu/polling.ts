@@ -13,7 +13,10 @@ import { fetchNews } from './api';
 import { processPendingOrders } from './orders';
 import { processPendingTableCalls } from './table-calls';
 
-/** Sends how the day goes and takes in what has come meanwhile. Answers whether there was an answer. */
+/**
+ * Sends the day's figures to the web menu, and handles the orders and table calls that it sends back. Resolves to true
+ * if the web menu has answered.
+ */
 export async function pollDigitalMenu(): Promise<boolean> {
   if (!cloudAccountService.getAiToken()) return false;
   const snapshot = await metricsService.generateSnapshot();

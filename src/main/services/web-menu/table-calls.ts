@@ -17,10 +17,13 @@ const tableCall = z.object({
   createdAt: z.string().optional().catch(undefined),
 });
 
-/** If their acknowledgement gets lost they come again, and nobody should run to the table a second time. */
+/**
+ * The ids of the calls in the last response. If their acknowledgement gets lost, they come again, and must not send a
+ * waiter to the table twice.
+ */
 let shown = new Set<WebId>();
 
-/** Lets everybody know of the guests who ask for somebody from the web menu at their table. */
+/** Shows staff the calls of guests who have asked for a waiter or the bill in the web menu. */
 export async function processPendingTableCalls(pending: unknown[]): Promise<void> {
   const calls = pending.flatMap((record) => tableCall.safeParse(record).data ?? []);
   for (const call of calls) if (!shown.has(call.id)) show(call);
