@@ -16,7 +16,7 @@ import { EXTRAS_GROUP, type MenuSource } from '../marketplaces/catalogue/listed-
 import { matchDishes } from '../marketplaces/catalogue/match-dishes';
 import { ProductWriter } from '../marketplaces/catalogue/product-writer';
 import { clearEmptyCategories, clearMenu } from '../menu/clear-menu';
-import { returningNumbers } from '../menu/numbers';
+import { idChooser } from '../menu/known-ids';
 import { enqueueMenuMatch, enqueueMenuFor } from '../sync/sync-queue';
 
 const text = z.string().nullish();
@@ -182,7 +182,7 @@ const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', t
  * links to the marketplaces.
  */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
-  const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, byNumber: true });
+  const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, usesIdsAsCodes: true });
   const known = new Map(found);
   // Ingredients stay, because they are never uploaded.
   clearMenu({ products: found.map(([, { id }]) => id) });
@@ -194,19 +194,19 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
       .map(({ name, id }) => [name, id]),
   );
   const dishes = menu.flatMap((category) => category.products);
-  const categoryNumberFor = returningNumbers(
+  const categoryIdFor = idChooser(
     categories,
     menu.map(({ tie }) => tie),
   );
-  const numberFor = returningNumbers(
+  const idFor = idChooser(
     products,
     dishes.map(({ tie }) => tie),
   );
   const pictures = new Map(dishes.flatMap(({ picture }) => (picture ? [[picture, picture]] : [])));
-  const writer = new ProductWriter({ from: WEB_MENU, replace: true, numberFor, pictures });
+  const writer = new ProductWriter({ from: WEB_MENU, replace: true, idFor, pictures });
   const restored = menu.map(({ tie, name, isActive: active, sortOrder, products: listed }) => {
     // A category that still exists is updated, not created a second time.
-    const values = { id: kept.get(name) ?? categoryNumberFor(tie), name, active, sortOrder };
+    const values = { id: kept.get(name) ?? categoryIdFor(tie), name, active, sortOrder };
     kept.delete(name);
     db.insert(categories).values(values).onConflictDoUpdate({ target: categories.id, set: values }).run();
     for (const dish of listed) {

@@ -8,7 +8,7 @@ import { asc, eq, type SQL } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
-import { returningNumbers } from '../../menu/numbers';
+import { idChooser } from '../../menu/known-ids';
 import { placeIn, placeOfNew } from '../../menu/places';
 import { enqueueAt } from '../../sync/sync-queue';
 import { type ListedCategory, type ListedProduct, type Marketplace } from './listed-menu';
@@ -51,8 +51,8 @@ export function importMenu(
 ): ImportedCounts {
   const matches = findKnown(menu, from);
   const ties = menu.flatMap((category) => category.products.map(({ tie }) => tie));
-  const writer = new ProductWriter({ from, replace, pictures, numberFor: returningNumbers(products, ties) });
-  const categoryNumberFor = returningNumbers(
+  const writer = new ProductWriter({ from, replace, pictures, idFor: idChooser(products, ties) });
+  const categoryIdFor = idChooser(
     categories,
     menu.map(({ tie }) => tie),
   );
@@ -60,7 +60,7 @@ export function importMenu(
   const counts = { importedCategories: 0, importedProducts: 0 };
 
   for (const [place, category] of menu.entries()) {
-    const { id: categoryId, isNew } = saveCategory(category, from, categoryNumberFor, replace ? place : undefined);
+    const { id: categoryId, isNew } = saveCategory(category, from, categoryIdFor, replace ? place : undefined);
     imported.categories.add(categoryId);
     if (isNew || replace) counts.importedCategories++;
     for (const [index, listed] of category.products.entries()) {
@@ -86,7 +86,7 @@ function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct
 function saveCategory(
   { tie, name, isActive, ifoodCategoryId }: ListedCategory,
   from: Marketplace,
-  numberFor: ReturnType<typeof returningNumbers>,
+  idFor: ReturnType<typeof idChooser>,
   place?: number,
 ) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
@@ -102,7 +102,7 @@ function saveCategory(
   }
   const { id } = db
     .insert(categories)
-    .values({ ...columns, id: numberFor(tie), name, sortOrder: place ?? placeOfNew(categories) })
+    .values({ ...columns, id: idFor(tie), name, sortOrder: place ?? placeOfNew(categories) })
     .returning({ id: categories.id })
     .get();
   return { id, isNew: true };

@@ -20,7 +20,7 @@ interface Options {
    */
   inOrder?: boolean;
   /** Our menu was at the marketplace before, where a dish without a code went by its number. */
-  byNumber?: boolean;
+  usesIdsAsCodes?: boolean;
 }
 
 /**
@@ -33,7 +33,7 @@ interface Options {
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
-  const { deleted, inOrder, byNumber } = options;
+  const { deleted, inOrder, usesIdsAsCodes } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
       const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
@@ -43,7 +43,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   let free = readDishes().map(({ product, category }) => {
     // 99Food never gets the codes that staff type.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
-    const code = typed ?? (byNumber ? String(product.id) : '');
+    const code = typed ?? (usesIdsAsCodes ? String(product.id) : '');
     return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {

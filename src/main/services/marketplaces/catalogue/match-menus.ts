@@ -41,7 +41,7 @@ type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
   /** Our menu was at the marketplace before, where a dish without a code went by its number. */
-  byNumber?: boolean;
+  usesIdsAsCodes?: boolean;
   /** Prices that staff have set here for this marketplace alone stay. */
   keepsSetPrices?: boolean;
   /** Our menu comes from an old backup. */
@@ -69,10 +69,10 @@ export const readListingRequest = (changed: number): MatchOptions => ({
 export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
-  { byNumber, keepsSetPrices = true, isOurMenuOlder = false, notesAllOptions = false }: MatchOptions = {},
+  { usesIdsAsCodes, keepsSetPrices = true, isOurMenuOlder = false, notesAllOptions = false }: MatchOptions = {},
 ) {
   const deleted = new Set(readSetting('deleted_items'));
-  const { tied, found, ...others } = matchDishes(menu, from, { deleted, byNumber });
+  const { tied, found, ...others } = matchDishes(menu, from, { deleted, usesIdsAsCodes });
   const matched = [...tied, ...found];
   tieCategories(menu);
   for (const pair of matched) tieDish(pair);

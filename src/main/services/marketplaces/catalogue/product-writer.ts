@@ -27,7 +27,7 @@ interface Rules {
   /** The listed menu replaces ours. Otherwise it is merged in: known products keep their own price and photo. */
   replace: boolean;
   /** The id for a new product, given the one that the marketplace knows it by. */
-  numberFor: (tie: string) => number;
+  idFor: (tie: string) => number;
   /** The listed photos' addresses, with the names under which the photos are stored here. */
   pictures: Map<string, string>;
 }
@@ -109,7 +109,7 @@ export class ProductWriter {
 
   private add(listed: ListedProduct, place: Place): number {
     const { tie, description, externalCode, ninefoodItem } = listed;
-    const id = this.rules.numberFor(tie);
+    const id = this.rules.idFor(tie);
     return db
       .insert(products)
       .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode, ninefoodItem })

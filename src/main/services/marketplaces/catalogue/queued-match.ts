@@ -18,7 +18,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
     const listing = findQueuedMatch(from.platform);
     if (!listing) return;
     const { unknown, unclear, matchedCount } = matchMenus(from, menu, {
-      byNumber: true,
+      usesIdsAsCodes: true,
       ...readListingRequest(listing.changed),
     });
     settle([listing]);

@@ -8,7 +8,7 @@ import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { enqueueSoldOut, tieDish } from '../../marketplaces/catalogue/match-menus';
 import { pairByName } from '../../marketplaces/catalogue/product-writer';
 import { matchMenuIfQueued } from '../../marketplaces/catalogue/queued-match';
-import { lastNumber } from '../../menu/numbers';
+import { highestIdEver } from '../../menu/known-ids';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
@@ -65,7 +65,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
 
 /** Lists the dishes at 99Food that an upload of our menu would delete, or whose options it would delete. */
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
-  const [lastDish, lastOption] = [lastNumber(products), lastNumber(extraGroupItems)];
+  const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   /**
    * For a dish or option at 99Food that ZarnFood doesn't have. `lastOfOurs` is the highest number given here so far.
    */

@@ -3,7 +3,7 @@ import type { categories, extraGroupItems, products } from '@shared/db/schema';
 import { getTableName, sql } from 'drizzle-orm';
 
 /** The highest id that a row of this table ever had, also one that was deleted since. */
-export const lastNumber = (table: typeof categories | typeof products | typeof extraGroupItems): number =>
+export const highestIdEver = (table: typeof categories | typeof products | typeof extraGroupItems): number =>
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
@@ -11,10 +11,10 @@ export const lastNumber = (table: typeof categories | typeof products | typeof e
  * Answers a function that chooses the ids of imported rows. A row keeps the id by which platforms know it. If it has
  * none, or another row here has it, the function gives it one that was never used.
  */
-export function returningNumbers(
+export function idChooser(
   table: typeof categories | typeof products,
-  known: Iterable<string | null | undefined>,
-): (number: string | null | undefined) => number {
+  knownIds: Iterable<string | null | undefined>,
+): (knownId: string | null | undefined) => number {
   const taken = new Set(
     db
       .select({ id: table.id })
@@ -22,14 +22,14 @@ export function returningNumbers(
       .all()
       .map(({ id }) => id),
   );
-  let last = Math.max(lastNumber(table), ...[...known].map((number) => read(number) ?? 0));
-  return (number) => {
-    const id = read(number);
-    if (!id || taken.has(id)) return ++last;
+  let highest = Math.max(highestIdEver(table), ...[...knownIds].map((knownId) => readId(knownId) ?? 0));
+  return (knownId) => {
+    const id = readId(knownId);
+    if (!id || taken.has(id)) return ++highest;
     taken.add(id);
     return id;
   };
 }
 
-const read = (number: string | null | undefined): number | undefined =>
-  /^[1-9]\d{0,8}$/.test(number ?? '') ? Number(number) : undefined;
+const readId = (text: string | null | undefined): number | undefined =>
+  /^[1-9]\d{0,8}$/.test(text ?? '') ? Number(text) : undefined;
