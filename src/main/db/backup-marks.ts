@@ -15,8 +15,8 @@ import type Database from 'better-sqlite3';
  */
 
 /**
- * How the ids in two databases differ, by table. `{ orders: [150, 0] }` means: order 151 here is order 1 there, order
- * 152 is order 2, and so on.
+ * How the ids in two databases differ, by table. `{ orders: [150, 0] }` means: order 151 of this database is order 1 of
+ * the other one, order 152 is order 2, and so on.
  */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
@@ -80,9 +80,9 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Notes in the restored backup how its ids relate to those of earlier backups, after this computer's rows were added to
- * it under new ids (`offsets`). So a backup that was made on this computer can still be restored, to undo this restore.
- * The other computer's backups are marked as joined: if one is restored again, this computer's rows stay.
+ * Stores in the restored backup how its ids differ from those in earlier backups, now that this computer's rows were
+ * added under new ids (`offsets`). If one of this computer's own backups is restored later, its rows get their old ids
+ * back. The other computer's backups are marked as joined: if one of them is restored again, this computer's rows stay.
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);

@@ -17,7 +17,7 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  *   then copies rows from `present` to `backup`, as it does when no ids have changed.
  */
 
-/** Tables whose rows are numbered in the order in which they come in, each with the column that says when. */
+/** In these tables, a newer row has a higher id. Beside each table is the column with the date of a row. */
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -122,7 +122,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     'CREATE TEMP TABLE new_ids (table_name TEXT, old_id INTEGER, new_id INTEGER, PRIMARY KEY (table_name, old_id))',
   );
 
-  // Customers are the same if their phone is, however it is written.
+  // Customers with the same phone number are one person, even if the number is written differently.
   connection.exec(`WITH backup_phones AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM backup.customers)
     INSERT OR IGNORE INTO new_ids SELECT 'customers', original.id, backup_phones.id
       FROM original.customers AS original JOIN backup_phones ON digits = phone_digits(original.phone)`);
