@@ -22,7 +22,7 @@ const central = await startCentralServer({ accounts: [{ token: 'token' }] });
 process.env.ZARNFOOD_WHATSAPP_URL = whatsapp.url;
 process.env.ZARNFOOD_CENTRAL_URL = central.url;
 
-// Only now: the addresses are read as these load.
+// Imported only now, because these modules read the addresses above when they are loaded.
 const { db } = await import('@main/db');
 const { userDataFolder } = await import('@main/config/paths');
 const { writeSetting } = await import('@main/db/settings');
@@ -40,7 +40,7 @@ const { zarnZapService } = await import('./zarnzap.service');
 
 const PHONE = '5511987654321';
 let restaurant: Awaited<ReturnType<typeof openForSales>>;
-/** A phone of its own for each test: the stand-in forgets nobody. */
+/** The customer's phone number. Each test uses a new one, because the stand-in for WhatsApp keeps all chats. */
 let phone = PHONE;
 
 beforeEach(async () => {
@@ -51,7 +51,8 @@ beforeEach(async () => {
   zarnZapService.start();
   await isStatus('CONNECTED');
 });
-afterEach(() => isQuiet()); // the next test has a new database, and the same numbers in it
+// A late answer must not get into the next test: its database is new, and has the same ids.
+afterEach(() => isQuiet());
 afterAll(() => Promise.all([whatsapp.close(), central.close()]));
 
 const heard = (from = phone) =>
@@ -62,7 +63,7 @@ const chat = (from = phone) => {
 };
 const isStatus = (status: string) => vi.waitFor(() => expect(zarnZapService.getSessionStatus()).toBe(status), 5000);
 const stored = () => db.select().from(messages).all();
-/** Whoever the attendant has is answered. */
+/** Waits until the attendant has answered all messages that are for it. */
 const isQuiet = () =>
   vi.waitFor(() => {
     const waiting = db
@@ -82,7 +83,7 @@ function letHoursPass(hours: number): void {
   db.update(messages).set({ sentAt: then }).run();
 }
 
-/** The next answers of the model, word for word. */
+/** Sets the AI model's next replies. */
 function answerWith(reply: object, times = 1): void {
   const response = { text: JSON.stringify({ message: 'Certo!', ...reply }) };
   central.behave('/api/ai/chat', { status: 200, body: { success: true, response } }, times);
@@ -95,7 +96,7 @@ async function greet(from = phone, name = 'Bia'): Promise<number> {
   return chat(from).id;
 }
 
-/** Says something and waits until it is answered. */
+/** Sends a message from the customer and waits for the answer. */
 async function say(text: string): Promise<string | undefined> {
   const before = heard().length;
   whatsapp.write(phone, { text });
@@ -134,7 +135,7 @@ describe('messages from customers', () => {
     await isQuiet();
     expect(heard().slice(2)).toEqual([link!.content]);
 
-    conversationService.clearSession(id); // as after a sale
+    conversationService.clearSession(id); // as the screen does after a sale
     expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
     conversationService.resolve(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
@@ -216,10 +217,10 @@ describe('messages from customers', () => {
   test('a customer’s photo gets a safe file name and a description; staff are called if a file can’t be downloaded', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
-    whatsapp.behave('/files/*', 'fail', 1); // cut off, it is fetched again
+    whatsapp.behave('/files/*', 'fail', 1); // the first download fails, and is tried again
     whatsapp.write(phone, { id: '../../secrets', text: 'Quero esta', file });
     await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
-    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // its bytes are gone: a person asks for them
+    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // this file can't be downloaded at all
     await vi.waitFor(() => expect(chat().status).toBe('transferred'), 5000);
     const [, photo, voice] = stored().filter(({ direction }) => direction === 'in');
     expect(photo!.content).toBe('Quero esta\n[Imagem enviada pelo cliente]: uma pizza');
@@ -249,7 +250,7 @@ describe('messages from customers', () => {
     await conversationService.sendMessage({ conversationId: id, content: 'Sábado também!' });
     whatsapp.write(phone, { text: 'Uma pizza, então' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Uma pizza, então'));
-    expect(chat().status).toBe('transferred'); // whoever has answered goes on
+    expect(chat().status).toBe('transferred'); // it stays with the staff, who have answered
     conversationService.returnToBot(id);
     await isQuiet();
     whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
@@ -274,11 +275,12 @@ describe('messages from customers', () => {
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
     whatsapp.write(phone, { text: 'Tem alguém?' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem alguém?'));
-    expect(Date.now() - Date.parse(stored().at(-2)!.sentAt)).toBeGreaterThan(4 * 60 * 60_000); // as on their phone
+    expect(Date.now() - Date.parse(stored().at(-2)!.sentAt)).toBeGreaterThan(4 * 60 * 60_000); // the time at which it was written
     expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
     conversationService.returnToBot(chat().id);
     await isQuiet();
-    expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?'); // what is hours old is nobody's order any more
+    // "Alô?" is hours old, so the attendant doesn't answer it.
+    expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
   test('the attendant doesn’t place an order that was written while it was off, even if the message arrives later', async () => {
@@ -322,7 +324,7 @@ describe('messages from customers', () => {
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
     expect([chat().status, stored()[0]!.awaitsAnswer]).toEqual(['transferred', false]);
     whatsapp.write(phone, { text: 'Alô?' });
-    await vi.waitFor(() => expect(stored()).toHaveLength(4)); // with the greeting
+    await vi.waitFor(() => expect(stored()).toHaveLength(4)); // two messages and the greeting
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'restored' });
   });
 
@@ -339,7 +341,7 @@ describe('messages from customers', () => {
       (each) => db.insert(customers).values({ phone: each, name: 'Ana' }).returning().get().id,
     );
     whatsapp.write(phone, { text: 'Oi' });
-    whatsapp.write('556298123456', { text: 'Oi' }); // WhatsApp leaves out the ninth digit
+    whatsapp.write('556298123456', { text: 'Oi' }); // WhatsApp's address lacks the ninth digit
     await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(2));
     expect(
       db
@@ -427,9 +429,9 @@ describe('orders of the attendant', () => {
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
     const cheese = { ...line(pizza), extras: [{ name: 'Queijo', price: 5, quantity: 1 }] };
-    db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run(); // it was 5
+    db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run(); // it cost 5 when it was ordered
     const address = { street: 'Rua das Flores', number: '12' };
-    // Of an evening when the computer's clock was ahead.
+    // An old order with a date in the future, because the computer's clock was wrong.
     const { customerId } = chat();
     db.insert(orders).values({ source: 'whatsapp', customerId, status: 'delivered', createdAt: '2099-01-01' }).run();
     const { orderId } = orderService.createOrder({
@@ -444,7 +446,7 @@ describe('orders of the attendant', () => {
         discount: 5,
       },
     });
-    await say('Obrigado'); // a session that knows nothing yet takes up the order
+    await say('Obrigado'); // with this message the chat's cart gets the order's dishes
     expect(getSession(conversationId)).toMatchObject<Partial<AiSession>>({
       cart: [{ extras: cheese.extras }] as never,
     });
@@ -459,7 +461,7 @@ describe('orders of the attendant', () => {
     await say('Mais duas sodas');
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
 
-    // It gets ready while the model thinks.
+    // The order gets ready while the AI model thinks.
     central.behave('/api/ai/chat', { slow: 150 }, 1);
     whatsapp.write(phone, { text: 'Confirmo' });
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Confirmo'));
@@ -506,13 +508,13 @@ describe('orders of the attendant', () => {
     conversationService.clearSession(id);
     changeSession(id, { state: { greeted: true, orderData: { items: [] } }, cart: [] });
     changeSession(id, { cart: [line(soda)] });
-    changeSession(id, { state: { greeted: true, orderData: { items: [] } } }); // as it was before
+    changeSession(id, { state: { greeted: true, orderData: { items: [] } } }); // another screen still has the old state
     conversationService.returnToBot(id);
     answerWith({ action: 'PLACE_ORDER' });
     await say('Confirmo');
     const ordered = { orderType: 'pickup', total: 47, paymentMethod: 'cash', changeFor: 100 };
     expect(db.select().from(orders).all()).toMatchObject([ordered]);
-    // A screen that hasn't seen it yet.
+    // A screen that doesn't show the order yet tries to change the cart.
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
@@ -702,7 +704,7 @@ describe('orders of the attendant', () => {
     await say('Só a pizza então');
     expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 55 });
 
-    // Ordered is ordered: only what comes on top costs what the menu says by now.
+    // The pizza keeps the price at which it was ordered. Only the tea has the current price.
     menuService.updateProduct({ id: pizza.id, price: 60 });
     const tea = restaurant.addProduct({ name: 'Chá', price: 5 });
     place({ items: [{ productId: pizza.id }, { productId: tea.id }] });
@@ -755,7 +757,7 @@ describe('staff and the attendant', () => {
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Abrem hoje?'));
     await conversationService.sendMessage({ conversationId, content: 'Sim' });
     expect(await say('E amanhã?')).toBe('Olá! O que você gostaria de pedir?');
-    await conversationService.sendMessage({ conversationId, content: 'Sim' }); // said again, and meant again
+    await conversationService.sendMessage({ conversationId, content: 'Sim' }); // not a double click: the customer has written in between
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
@@ -792,7 +794,7 @@ describe('staff and the attendant', () => {
     letHoursPass(0.5);
     await checkInactivity();
     expect(phones.map((from) => chat(from).status)).toEqual(['resolved', 'resolved', 'transferred']);
-    // Nobody takes leave of a talk that the attendant had no part in.
+    // The attendant sends its farewell only in the chat in which it has answered.
     const farewells = stored().filter(({ content }) => content.includes('inatividade'));
     expect(farewells.map((message) => message.conversationId)).toEqual([chat(unread).id]);
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
@@ -809,19 +811,19 @@ describe('staff and the attendant', () => {
         await vi.waitFor(isOver, { timeout: 5000, interval: 5 });
       }
       expect(chat().handOverReason).toBe('endless');
-      expect(heard().length - before).toBeGreaterThan(30); // a customer in a hurry gets 22
+      expect(heard().length - before).toBeGreaterThan(30); // customers in a hurry get up to 22 answers
       conversationService.returnToBot(id);
     }
   });
 
   test.each([
     [true, { status: 'transferred', handOverReason: 'unanswered' }],
-    [false, { status: 'bot' }], // they knew what they took over
+    [false, { status: 'bot' }], // staff had read it before they switched the attendant off
   ])(
     'staff who have read an unanswered chat are called to it again only if the attendant is on (on: %s)',
     async (aiEnabled, left) => {
       const id = await greet();
-      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went
+      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // as after a power cut
       letHoursPass(2);
       conversationService.markAsRead(id);
       restaurantService.update({ aiEnabled });
@@ -838,7 +840,7 @@ describe('staff and the attendant', () => {
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toContain('confirmo'));
     conversationService.transferToHuman(id);
     await conversationService.sendMessage({ conversationId: id, content: 'Aqui é a Ana!' });
-    await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(1)); // the answer has come
+    await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(1)); // the model has answered
     expect(heard().slice(2)).toEqual(['Aqui é a Ana!']);
     expect([db.select().from(orders).all(), getSession(id).cart]).toEqual([[], []]);
   });
@@ -977,7 +979,7 @@ describe('staff and the attendant', () => {
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Confirmo'));
     sell('Ana');
     conversationService.clearSession(conversationId);
-    expect(chat().status).toBe('active'); // and she hears what they write next
+    expect(chat().status).toBe('active'); // so the customer's next message goes to the staff
     expect(() => sell('Rui')).toThrow('já foi feito: #1');
     changeSession(conversationId, { cart: [line(pizza)] });
     expect(sell('Rui').orderId).toBe(2);
@@ -1070,7 +1072,8 @@ describe('staff and the attendant', () => {
       .all()
       .map(({ status }) => status);
     expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred', 'resolved', 'resolved']);
-    // Whoever has ordered needs no farewell, unless they may believe that they have ordered twice.
+    // Customers who have ordered get no farewell. The exception is one who has begun a second order: the farewell tells
+    // them that it wasn't placed.
     const farewells = stored().filter(({ content }) => content.includes('inatividade'));
     expect(farewells.map(({ conversationId }) => conversationId)).toEqual([6, 1]);
   });
@@ -1122,7 +1125,7 @@ test('the end of the pairing is remembered until a phone is paired again or staf
   }
 });
 
-// The last one: a clock that was moved leaves some doubt about what was written before.
+// This must be the last test: after the clock was changed, the attendant may take later messages for old ones.
 test('changing the computer’s clock closes no chat, stops no answer and doesn’t mix up the messages', async () => {
   const conversationId = await greet();
   const writtenAt = Date.now();
