@@ -26,7 +26,9 @@ export class MenuImportService {
   async analyzeImages(photos: MenuPhoto[]): Promise<MenuImportItem[]> {
     const token = this.getToken();
     if (!token) {
-      throw new Refusal('Serviço de IA não autenticado (Falta JWT). Entre na conta da nuvem e tente de novo.');
+      throw new Refusal(
+        'Serviço de IA não autenticado (Falta JWT). Saia, entre de novo com e-mail e senha e tente outra vez.',
+      );
     }
     loggerService.info('MenuImport', `Enviando ${photos.length} imagens para análise`);
     try {

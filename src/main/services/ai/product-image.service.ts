@@ -28,7 +28,8 @@ export class ProductImageService {
   async generate({ name, description }: { name: string; description?: string | null }): Promise<string> {
     loggerService.info('Menu', `Gerando imagem com IA para o produto: ${name}`);
     const token = this.getToken();
-    if (!token) throw new Refusal('Serviço de IA não autenticado. Entre na conta da nuvem e tente de novo.');
+    if (!token)
+      throw new Refusal('Serviço de IA não autenticado. Saia, entre de novo com e-mail e senha e tente outra vez.');
 
     const answer = await this.server.post('/api/ai/generate-image', {
       body: { name, description },

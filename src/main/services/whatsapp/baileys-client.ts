@@ -157,7 +157,11 @@ function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: n
         settle(attrs.error ? new Refusal(`O WhatsApp recusou a mensagem (${attrs.error}).`) : undefined);
     };
     const onClose = () => settle(lost('A conexão com o WhatsApp caiu durante o envio.'));
-    const timer = setTimeout(() => settle(lost('O WhatsApp não confirmou o envio.')), limitMs);
+    const timer = setTimeout(
+      () =>
+        settle(lost('O WhatsApp não confirmou o envio. Veja no celular se a mensagem chegou antes de tentar de novo.')),
+      limitMs,
+    );
     socket.ws.on('CB:ack,class:message', onAcknowledged);
     socket.ws.on('close', onClose);
   });

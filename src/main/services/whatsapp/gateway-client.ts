@@ -52,11 +52,14 @@ export async function openGateway(url: string, listener: ClientListener): Promis
       body: JSON.stringify(body),
     };
     const response = await fetch(`${url}${path}`, { ...sent, signal }).catch((error: unknown) => {
-      throw new Refusal('O WhatsApp não respondeu.', { code: NOT_CONNECTED, cause: error });
+      throw new Refusal('O WhatsApp não respondeu. Tente de novo em instantes.', { code: NOT_CONNECTED, cause: error });
     });
     if (response.status === 401)
-      throw new Refusal('Este computador foi desconectado do WhatsApp.', { code: LOGGED_OUT });
-    if (!response.ok) throw new Refusal('O WhatsApp está fora do ar.', { code: NOT_CONNECTED });
+      throw new Refusal('O WhatsApp foi desconectado. Conecte de novo em Configurações > WhatsApp.', {
+        code: LOGGED_OUT,
+      });
+    if (!response.ok)
+      throw new Refusal('O WhatsApp está fora do ar. Tente de novo em instantes.', { code: NOT_CONNECTED });
     return response;
   }
 

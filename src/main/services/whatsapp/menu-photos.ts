@@ -72,7 +72,7 @@ async function readPhoto(stored: string): Promise<SentFile> {
 export async function addMenuPhotos(
   window: CallingWindow | undefined,
 ): Promise<{ paths: string[] } | typeof NONE_CHOSEN> {
-  if (!window) throw new Refusal('As fotos só podem ser escolhidas no computador do ZarnFood');
+  if (!window) throw new Refusal('As fotos só podem ser escolhidas no computador principal do restaurante');
   const chosen = await window.chooseFiles({ accept: PICTURES });
   if (chosen.length === 0) return NONE_CHOSEN;
   if (chosen.some(({ name }) => !PICTURES.includes(extname(name).toLowerCase()))) {
@@ -109,6 +109,9 @@ export async function sendMenu(conversationId: number): Promise<void> {
     if (await sendTextOnce(addressOf(chat), MENU_FOLLOWS))
       keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
     const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
-    if (sent === 0) throw new Refusal('Nenhuma foto do cardápio pôde ser enviada.');
+    if (sent === 0)
+      throw new Refusal(
+        'Nenhuma foto do cardápio pôde ser enviada. Carregue as fotos de novo na configuração do atendente virtual.',
+      );
   });
 }

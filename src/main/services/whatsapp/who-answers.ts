@@ -148,14 +148,14 @@ export function exceedsAnswerLimit(chat: Chat): boolean {
 // Staff are called
 
 const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
-  asked: 'O atendente virtual passou a conversa adiante.',
-  forget: 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).',
+  asked: 'O atendente virtual transferiu a conversa para a equipe.',
+  forget: 'O cliente enviou EXCLUIR MEUS DADOS. Use "Excluir Cliente" no perfil dele.',
   late: 'O cliente escreveu enquanto o ZarnFood estava desligado.',
-  restored: 'O cliente escreveu antes de um backup ser restaurado.',
+  restored: 'O cliente escreveu antes de um backup ser restaurado. Veja no celular se ele já foi respondido.',
   unanswered: 'O cliente escreveu e ninguém respondeu.',
   unread: 'O cliente escreveu e ninguém leu.',
   failed: 'O atendente virtual não conseguiu responder.',
-  endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. Talvez fale com um robô.',
+  endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. O cliente pode ser um robô.',
 };
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */

@@ -10,9 +10,9 @@ import { useState } from 'react';
 import { Searching } from './Searching';
 
 const STATUS_LABELS: Record<Conversation['status'], string> = {
-  bot: 'Robô',
+  bot: 'Atendente virtual',
   active: 'Em atendimento',
-  transferred: 'Transferida',
+  transferred: 'Aguardando',
   resolved: 'Resolvida',
 };
 

@@ -17,19 +17,19 @@ interface StatusLook {
 }
 
 const STATUS_LOOKS: Readonly<Record<ConversationEntry['status'], StatusLook>> = {
-  bot: { badge: '🤖 Bot', tone: 'info', icon: Bot, meaning: 'O robô atende', avatar: 'tint-success' },
+  bot: { badge: '🤖 Bot', tone: 'info', icon: Bot, meaning: 'O atendente virtual responde', avatar: 'tint-success' },
   active: {
     badge: '👤 Em atendimento',
     tone: 'warning',
     icon: UserRound,
-    meaning: 'Uma pessoa atende',
+    meaning: 'A equipe atende',
     avatar: 'tint-warning',
   },
   transferred: {
     badge: '🙋 Aguardando',
     tone: 'danger',
     icon: Hand,
-    meaning: 'Espera por uma pessoa',
+    meaning: 'Aguardando atendimento',
     avatar: 'tint-warning',
   },
   resolved: { badge: '✅ Resolvido', tone: 'success', icon: Check, meaning: 'Resolvida', avatar: 'tint-muted' },

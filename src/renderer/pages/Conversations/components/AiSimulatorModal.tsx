@@ -47,7 +47,7 @@ export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose
         <div className="flex w-full items-center gap-2">
           <TextInput
             ref={field}
-            aria-label="Mensagem para a IA"
+            aria-label="Mensagem para o atendente virtual"
             placeholder="Digite algo para a IA..."
             value={typed}
             onChange={setTyped}
@@ -84,7 +84,10 @@ export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose
               </li>
             ))}
             {awaited > 0 && (
-              <li aria-label="A IA está escrevendo" className={cn(BUBBLE, 'flex gap-1 self-start bg-surface py-3.5')}>
+              <li
+                aria-label="O atendente virtual está escrevendo"
+                className={cn(BUBBLE, 'flex gap-1 self-start bg-surface py-3.5')}
+              >
                 {[0, 150, 300].map((delay) => (
                   <span
                     key={delay}

@@ -192,7 +192,7 @@ function MenuPhotos({ stored }: { stored: string[] }) {
           ))}
         </ul>
       ) : (
-        <p className="text-muted text-sm">O atendente envia estas fotos com a saudação.</p>
+        <p className="text-muted text-sm">O atendente virtual envia estas fotos com a saudação.</p>
       )}
     </section>
   );

@@ -24,7 +24,7 @@ export const MessageBubble = memo(function MessageBubble({ message }: { message:
       <Content message={message} />
       <p className="flex items-center justify-end gap-1 text-xs opacity-80">
         {isOurs && sentBy !== 'system' && (
-          <Sender aria-label={sentBy === 'bot' ? 'Robô' : 'Atendente'} className="size-3.5" />
+          <Sender aria-label={sentBy === 'bot' ? 'Atendente virtual' : 'Equipe'} className="size-3.5" />
         )}
         <time>{formatTime(sentAt)}</time>
       </p>

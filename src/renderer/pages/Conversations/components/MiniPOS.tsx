@@ -53,7 +53,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
       const current = sessionOf(id);
       if (!current) return;
       if (current.state.orderData?.orderId) return;
-      if (!(await updateSession(id, change(readLines(current))))) toast.error('O carrinho não pôde ser alterado');
+      if (!(await updateSession(id, change(readLines(current)))))
+        toast.error('O carrinho não pôde ser alterado. Tente de novo.');
     },
     [id, updateSession],
   );
@@ -70,7 +71,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   async function changeDraft(changes: Partial<OrderDraft>) {
     const { state = {} } = sessionOf(id) ?? {};
     const orderData = { ...state.orderData, ...changes };
-    if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
+    if (!(await updateSession(id, undefined, { ...state, orderData })))
+      toast.error('O pedido não pôde ser alterado. Tente de novo.');
   }
 
   // The restaurant's data hold the delivery fee. Without it a delivery would be too cheap, so nothing can be sold.
@@ -92,7 +94,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
     close();
     if (await clearSession(id)) namedSales.delete(id);
-    else toast.error('O pedido foi feito, mas o carrinho não pôde ser esvaziado');
+    else toast.error('O pedido já foi feito, não o repita. Só o carrinho não pôde ser esvaziado.');
   }
 
   function finish() {
