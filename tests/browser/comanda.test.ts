@@ -143,9 +143,9 @@ test('an order whose answer gets lost reaches the kitchen once, even if the page
     void network.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' }).catch(() => {});
   });
   await press('Enviar para Cozinha');
-  await see('O pedido vai sozinho assim que a conexão voltar.');
+  await see('O pedido será enviado assim que a conexão voltar.');
   await page.reload();
-  await see('O pedido vai sozinho');
+  await see('O pedido será enviado');
   await press('Voltar');
   await see('Enviando o pedido da mesa 6');
   await network.detach();
@@ -165,7 +165,7 @@ test('an order sent without a connection can be corrected, and is sent automatic
   await press('Corrigir');
   await press('Mais Portuguesa');
   await press('Enviar para Cozinha');
-  await see('O pedido vai sozinho');
+  await see('O pedido será enviado');
   expect(await ordersOf(7)).toEqual([]);
   await page.setOfflineMode(false);
   await see('Confirmado');
@@ -205,8 +205,8 @@ test('if the guests have moved, the waiter chooses whether their new table or th
     await press('Adicionar Portuguesa');
     await page.locator('::-p-text(Ver Sacola)').click();
     await press('Enviar para Cozinha');
-    await see(`Quem estava na mesa ${fromTableNumber} está agora na mesa ${toTableNumber}.`);
-    await press('Enviar para a mesa 4');
+    await see(`os clientes da mesa ${fromTableNumber} passaram para a mesa ${toTableNumber}.`);
+    await press('Enviar pedido: mesa 4');
   };
   await orderAfterMove(1, 4);
   await see('Mesa 4');
@@ -255,7 +255,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await page.setOfflineMode(true);
   await page.locator('::-p-text(Ver Sacola)').click();
   await press('Enviar para Cozinha');
-  await see('O pedido vai sozinho');
+  await see('O pedido será enviado');
   await other.bringToFront();
   await press('Adicionar Calabresa', other);
   // The phone has closed the first tab to save memory, and loads it again.
@@ -299,11 +299,11 @@ test('an order that is sent after its waiter has signed out still counts for tha
     void network.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' }).catch(() => {});
   });
   await press('Enviar para Cozinha');
-  await see('O pedido vai sozinho');
+  await see('O pedido será enviado');
   await press('Voltar');
   await press('Voltar');
   await press('Sair');
-  await see('Pedido a caminho (mesa 9).');
+  await see('Enviando o pedido (mesa 9).');
   for (const digit of '8765') await press(digit);
   await press('Entrar');
   await see('Enviando o pedido da mesa 9');
@@ -341,7 +341,7 @@ test('a dish whose price depends on a required option can’t be ordered from a 
   await pressTable(9);
   await press('Adicionar');
   await press('Adicionar Açaí');
-  await see('Açaí tem opções: lance no PDV.');
+  await see('Peça ao caixa para lançar Açaí: há opções para escolher.');
   expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
 });
 

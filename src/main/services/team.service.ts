@@ -43,7 +43,8 @@ export class TeamService {
 
   remove(id: number): void {
     const order = db.select({ id: orders.id }).from(orders).where(eq(orders.waiterId, id)).limit(1).get();
-    if (order) throw new Refusal('Esta pessoa já lançou pedidos: em vez de remover, deixe-a inativa');
+    if (order)
+      throw new Refusal('Esta pessoa já lançou pedidos. Em vez de remover, mude o status dela para "Inativo".');
     db.delete(waiters).where(eq(waiters.id, id)).run();
     announce('team:updated', null);
   }

@@ -190,7 +190,7 @@ test('a browser may send only requests that its user’s role permits, and none 
   expect(JSON.stringify(members)).not.toContain('pin');
   expect(await bridge('network:stop')).toMatchObject({
     status: 403,
-    body: { error: 'Isto só pode ser feito no computador do ZarnFood' }, // not even a manager may do it from a browser
+    body: { error: 'Isto só pode ser feito no computador principal do restaurante' }, // not even a manager may do it from a browser
   });
 });
 

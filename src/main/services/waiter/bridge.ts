@@ -24,8 +24,8 @@ export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(L
   if (!mayAsk(user, name)) {
     const isForWindows = accessTo(name) === 'window';
     const error = isForWindows
-      ? 'Isto só pode ser feito no computador do ZarnFood'
-      : 'Você não tem permissão para isto';
+      ? 'Isto só pode ser feito no computador principal do restaurante'
+      : 'Você não tem permissão para isto. Chame o gerente.';
     return c.json({ error }, 403);
   }
   // Renews the session before it expires, so that no screen asks for a PIN in the middle of a sale.

@@ -17,7 +17,10 @@ export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
     // The rest of the body isn't read, so the connection can't be used for another request.
-    onError: (c) => c.json({ error: 'O envio é grande demais' }, 413, { Connection: 'close' }),
+    onError: (c) =>
+      c.json({ error: 'O envio é grande demais. Envie menos fotos ou itens de cada vez.' }, 413, {
+        Connection: 'close',
+      }),
   });
 
 /**

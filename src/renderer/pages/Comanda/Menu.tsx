@@ -63,7 +63,8 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
               product={product}
               quantity={lines.find(({ productId }) => productId === product.id)?.quantity ?? 0}
               onAdd={() => {
-                if (isPricedByOptions(product)) return notify.error(`${product.name} tem opções: lance no PDV.`);
+                if (isPricedByOptions(product))
+                  return notify.error(`Peça ao caixa para lançar ${product.name}: há opções para escolher.`);
                 addToCart(tableNumber, product);
                 notify.success(`${product.name} adicionado!`, { durationMs: 1000 });
               }}
@@ -125,7 +126,9 @@ const CategoryButton = ({ isChosen, onPress, children }: CategoryButtonProps) =>
 function FoundElsewhere({ categories, onChoose }: { categories: MenuCategory[]; onChoose: (id: number) => void }) {
   return (
     <div className="py-8 text-center">
-      <p className="mb-4 text-lg font-semibold">Nada aqui com esse nome.{categories.length > 0 && ' Veja em:'}</p>
+      <p className="mb-4 text-lg font-semibold">
+        {categories.length > 0 ? 'Nada com esse nome nesta categoria. Veja em:' : 'Nenhum produto com esse nome.'}
+      </p>
       <div className="flex flex-wrap justify-center gap-2">
         {categories.map(({ id, name }) => (
           <CategoryButton key={id} onPress={() => onChoose(id)}>

@@ -63,10 +63,11 @@ const KEY = 'zarncomanda_carts';
  * not send the kitchen last night's order.
  */
 const RESENT_FOR_MS = 15 * 60_000;
-const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
-const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
+const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
+const SENDER_IS_OUT =
+  'Quem anotou o pedido não tem mais acesso ao sistema. Confira a conta da mesa antes de enviar de novo.';
 const HAS_ARRIVED = 'O pedido enviado antes já está na cozinha. Confira a conta da mesa antes de enviar este.';
-const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
+const MAY_HAVE_ARRIVED = 'Este pedido pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
 function storedCarts(): Carts | undefined {
   const carts = parseJson(localStorage.getItem(KEY)) as Record<string, object> | undefined;
@@ -154,7 +155,7 @@ export function warnOfUnsentCarts(): void {
   const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) =>
     cart?.state === 'sending' ? [number] : [],
   );
-  if (tables.length > 0) notify.error(`Pedido a caminho (mesa ${tables.join(', ')}). Não feche esta página.`);
+  if (tables.length > 0) notify.error(`Enviando o pedido (mesa ${tables.join(', ')}). Não feche esta página.`);
 }
 
 /** Sends the orders again whose answer is still missing, because the connection, the session or the page had ended. */
@@ -190,7 +191,8 @@ async function deliver(tableNumber: number): Promise<void> {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
     const answer = await ask('POST /orders', { body: order, session: oldSession });
     if ('movedTo' in answer) {
-      const refusal = `Quem estava na mesa ${tableNumber} está agora na mesa ${answer.movedTo}.`;
+      const news = `os clientes da mesa ${tableNumber} passaram para a mesa ${answer.movedTo}`;
+      const refusal = `O pedido não foi enviado: ${news}. Escolha abaixo a mesa certa.`;
       if (isSameOrder()) putOnHold(tableNumber, refusal, answer);
       return;
     }

@@ -61,11 +61,11 @@ export default function KitchenPage() {
           <Notice
             tone="danger"
             className="mb-4"
-            title="Sem contato com o sistema"
+            title="Sem conexão com o sistema"
             // If the session has expired, reloading leads to the sign-in page.
             action={<Button onClick={() => location.reload()}>Recarregar</Button>}
           >
-            Estes são os últimos pedidos recebidos.
+            Pedidos novos não estão aparecendo aqui. Confira a rede e pergunte no caixa.
           </Notice>
         )}
         <Loaded request={request} skeleton={<LoadingScreen />}>

@@ -46,7 +46,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">
-            <p className="flex-1">O pedido vai sozinho assim que a conexão voltar.</p>
+            <p className="flex-1">O pedido será enviado assim que a conexão voltar.</p>
             <div>
               <Button onPress={() => stopSending(tableNumber)}>Corrigir</Button>
             </div>
@@ -57,7 +57,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </p>
         {cart?.movedTo && !isSending && (
           <Button look="main" icon={Send} onPress={() => sendCart(tableNumber, 'table')}>
-            Enviar para a mesa {tableNumber}
+            Enviar pedido: mesa {tableNumber}
           </Button>
         )}
         <Button
@@ -67,7 +67,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           disabled={lines.length === 0}
           onPress={() => sendCart(tableNumber)}
         >
-          {cart?.movedTo ? `Enviar para a mesa ${cart.movedTo}` : 'Enviar para Cozinha'}
+          {cart?.movedTo ? `Enviar pedido: mesa ${cart.movedTo}` : 'Enviar para Cozinha'}
         </Button>
       </footer>
     </div>

@@ -166,7 +166,8 @@ export function TableCloseBillModal({
                   Itens Consumidos na Mesa
                 </h3>
                 <p className="text-muted text-xs max-lg:hidden">
-                  Teclas: I itens, ↑ ↓, espaço, + −, 2 a 4 partes • D P C B forma
+                  Teclado: I ↑ ↓ itens, espaço marca, + − quantidade, 2 a 4 divide o item • D dinheiro, P Pix, C
+                  crédito, B débito
                 </p>
               </div>
               <BillItems selection={selection} onReturn={setReturning} />
