@@ -24,10 +24,10 @@ export function dueChangesFor(
   needsNoDecision: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
-  const listing = due.length > 0 ? findQueuedMatch(platform) : undefined;
-  if (!listing) return due;
+  const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
+  if (!queuedMatch) return due;
   return due.filter(
-    (change) => change.entityType === 'listing' || (listing.status === 'undecided' && needsNoDecision(change)),
+    (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
 }
 

@@ -14,13 +14,13 @@ export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
   startPass: () => {
-    const there = new IfoodMenuCache();
+    const menuCache = new IfoodMenuCache();
     return ({ entityType, entityId, action, changed, externalCode }) =>
       betweenExchanges('ifood', async () => {
-        if (entityType === 'listing') await catalog.matchMenuIfQueued(there);
-        else if (entityType === 'category') await catalog.syncCategory(entityId, changed, there);
+        if (entityType === 'listing') await catalog.matchMenuIfQueued(menuCache);
+        else if (entityType === 'category') await catalog.syncCategory(entityId, changed, menuCache);
         else if (action === 'delete') await catalog.takeOffSale(externalCode);
-        else await catalog.syncChange(entityId, there);
+        else await catalog.syncChange(entityId, menuCache);
       });
   },
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
