@@ -12,7 +12,7 @@ const EVENTS = {
   digitalMenu: 'digitalMenu:syncProgress',
 } as const;
 
-/** Shows the screens how far the menu is on its way to one place. */
+/** Shows on the screens how far the exchange of the menu with a platform is. */
 export const announceProgress = (provider: SyncProviderName, progress: SyncProgress): void =>
   announce(EVENTS[provider], { provider, ...progress });
 
@@ -25,10 +25,14 @@ const LABELS: Record<SyncEntityType, string> = {
   listing: 'cardápio que já está lá',
 };
 
-/** What is over by then needs no watching: a new price must not cover the order board. */
+/** A pass is only shown after this time: the message about a new price would needlessly cover the order board. */
 const UNNOTICED_MS = 2000;
 
-/** Tells how a pass goes. People watch one that takes long or fails; of an outage they hear once, and of its end. */
+/**
+ * Reports the progress of a pass, in which due changes are sent to a platform. Staff see it only if it takes long or
+ * fails. During an outage, they see the first failure and the first success, not each retry. The other reports have
+ * `isQuiet`.
+ */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };
   let [isNews, isLong, wasShown] = [false, false, false];
@@ -42,7 +46,7 @@ export function followPass(provider: SyncProviderName) {
     show();
   }, UNNOTICED_MS);
   return {
-    /** `changes` are all that is still to be sent, the next one first. */
+    /** Called before each change. `changes` are all that are still due, and the first of them is sent now. */
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
       wasShown ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
@@ -55,7 +59,7 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // A notice has told of what is undecided.
+      // If staff must decide something first, a notice has told them already.
       const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !wasShown : !isNews;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

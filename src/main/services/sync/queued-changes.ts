@@ -10,14 +10,15 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 const now = sql<string>`datetime('now')`;
 
 /**
- * What a platform has still to hear: first what a customer could order wrongly, and before what has failed, in the order in
- * which it changed.
+ * The changes that a platform hasn't got yet, in the order in which they are sent. Changes that can wait come last,
+ * failed ones after those that haven't failed yet. Otherwise the oldest comes first.
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * Those of them whose wait is over. Until it is known what the platform lists, the others wait; while people are to choose
- * what becomes of that, what `needsNoDecision` doesn't.
+ * The changes that can be sent now. While a 'listing' entry is queued, the platform's menu isn't matched with ours yet,
+ * and only that entry is due. If staff have to decide first what becomes of the platform's menu, the changes that pass
+ * `needsNoDecision` are due as well.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -31,7 +32,7 @@ export function dueChangesFor(
   );
 }
 
-/** Waits while it isn't known here what the platform lists. */
+/** The queue entry that asks for matching the platform's menu with ours. Undefined if the menus are matched. */
 export const findQueuedMatch = (platform: SyncPlatform): QueuedChange | undefined =>
   select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 
@@ -43,15 +44,18 @@ const select = (condition: SQL | undefined) =>
     .orderBy(asc(menuSyncQueue.canWait), asc(menuSyncQueue.attempts), asc(menuSyncQueue.id))
     .all();
 
-/** What changed again meanwhile has a higher version: it isn't the same change. */
+/**
+ * The condition that finds a change's entry. The entry isn't found if it has a higher version by now: it then holds a
+ * newer change, which must not get lost.
+ */
 const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** The platform has them. */
+/** Deletes changes from the queue that the platform has got. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
 }
 
-/** The platform has heard this `part` of a change, whose rest still waits. */
+/** Notes that the platform has got one part of a change. The new version keeps `settle` from deleting the rest. */
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
@@ -59,14 +63,16 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .where(isSame(change))
     .run();
 
-/** Notes that the changes are part of a whole menu that was uploaded. A further change of the same target ends that. */
+/**
+ * Marks changes that were part of an uploaded menu. The mark goes when the same dish, option or category changes again.
+ */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Keeps a change that the platform has just taken, to send it again after so many seconds: the new version keeps `settle`
- * from deleting it. Changes that are part of an uploaded menu aren't repeated.
+ * Keeps a change in the queue that the platform has just got, to send it once more after so many seconds. The new
+ * version keeps `settle` from deleting it. Changes that were part of an uploaded menu aren't repeated.
  */
 export const repeatIn = (seconds: number, change: QueuedChange): void =>
   void db
@@ -81,7 +87,10 @@ export const repeatIn = (seconds: number, change: QueuedChange): void =>
     .where(and(isSame(change), ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/** It is what the platform asks already: an offer there may have a former price beside it. */
+/**
+ * Notes that the platform has a dish's new price already. Sending it again could end an offer there, which shows the
+ * old price beside the new one.
+ */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
@@ -90,7 +99,10 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
     .run();
 }
 
-/** What of a dish the platform has still to hear, as `CHANGED` counts it. */
+/**
+ * The parts of a dish, option or category that the platform hasn't got yet, as a sum of `CHANGED`'s bits. 0 if it has
+ * all.
+ */
 export function unsentParts(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
   const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
   return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;
@@ -102,9 +114,10 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * They are tried again together, later each time, and the first, which failed, only once the others have had their turn:
- * it may be the only one that the platform can't take. `isRefused`: the platform heard them and said no, which only a
- * further change will mend as a rule.
+ * Schedules the next try of changes that failed, with a longer wait each time. The first change is the one that failed.
+ * It waits twice as long as the others, as it may be the only one that the platform can't take. `isRefused`: the
+ * platform answered and refused the change. That rarely ends before the dish is edited again, so the waits grow up to a
+ * day.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
@@ -127,7 +140,10 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
 
 const LOOK_AGAIN_S = 60;
 
-/** Only people can say what becomes of it. They may do so at the platform, too: it is looked at again soon. */
+/**
+ * Marks a change that waits for a decision of staff. It is tried again each minute, because staff may also solve the
+ * problem on the platform's own page.
+ */
 export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)
@@ -140,7 +156,10 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .where(isSame(change))
     .run();
 
-/** The platform knows already whether these dishes are on sale: what else has changed goes first. */
+/**
+ * Sends the changes of these dishes after all others. The platform knows already whether they are on sale, so nobody
+ * orders anything wrong meanwhile.
+ */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));
@@ -150,10 +169,10 @@ export function sendLast(platform: SyncPlatform, productIds: number[]): void {
     .run();
 }
 
-/** To be tried at once. What changed again meanwhile has a time of its own. */
+/** Makes changes due at once, except for those that changed again since they were read. */
 export function makeDue(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isSame(change)).run();
 }
 
-/** Whatever kept them back may be over. */
+/** Makes all changes due at once, also those that were refused or wait for staff: the reason may be gone by now. */
 export const retryAll = (): void => void db.update(menuSyncQueue).set({ status: 'pending', scheduledFor: now }).run();

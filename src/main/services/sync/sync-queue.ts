@@ -28,22 +28,24 @@ interface Target {
 }
 
 /**
- * `now`: a change of many at once, which nobody will add to. `later`: what only moved, or is the same as before; it lets
- * everything else go first.
+ * When a queued change is sent.
+ * - `now`: at once. For changes of many dishes in one step, after which no further edits are expected.
+ * - `soon`: five seconds after the last edit.
+ * - `later`: also after five seconds, but after all other changes. For what customers hardly notice, such as the order.
  */
 type Urgency = 'now' | 'soon' | 'later';
 
 /**
- * Notes, for each place where the menu is sold, that something of it changed. Called inside the transaction of the
- * change itself, so that a change is never kept without its notes; for a product that is to be deleted, while it is still
- * there. The whole menu is ('all', 0).
+ * Queues a change of our menu for every platform that gets menu changes. Call it in the transaction of the change
+ * itself, so that neither is stored without the other. For a deletion, call it before the product is deleted, because
+ * its ids at the marketplaces are read from it. The whole menu is `enqueueSync('all', 0, 'upsert')`.
  */
 export function enqueueSync(
   entityType: SyncEntityType,
   entityIds: number | readonly number[],
   action: SyncAction,
   urgency: Urgency = 'soon',
-  /** What marketplaces are to hear of. */
+  /** The parts that changed, as a sum of `CHANGED`'s bits. Marketplaces are sent only these. Defaults to all parts. */
   changed?: number,
 ): void {
   announceMenu();
@@ -57,7 +59,10 @@ export function enqueueSync(
   }
 }
 
-/** For dishes that somebody has changed, as they were before: marketplaces hear only what is different now, and what `also` is. */
+/**
+ * Queues edited dishes. `before` are the dishes as they were before the edit: only what differs now is sent to
+ * marketplaces. `also` adds parts that aren't columns of a dish, such as its options.
+ */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -73,7 +78,10 @@ export function enqueueChanged(
   }
 }
 
-/** What of each dish that is still here has changed for a place. */
+/**
+ * The parts of each dish that changed since `before`, as a platform shows them (see `CHANGED`). Deleted dishes are left
+ * out.
+ */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
   const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
@@ -86,7 +94,10 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
 
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
-/** The one place that knows what of a dish marketplaces show. */
+/**
+ * Compares what marketplaces show of a dish. A change of any other column, such as the cost price, is never sent to
+ * them.
+ */
 function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   if (before.productType === 'ingredient') return CHANGED.all;
   const difference = (what: number, read: (dish: Product) => unknown[]) =>
@@ -98,17 +109,20 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // It may have gone off sale with the one that it leaves.
+    // If the old category is off, the dish may be off sale at the marketplace only because of that.
     (before.categoryId !== now.categoryId && wasOff(before.categoryId) ? CHANGED.status : 0)
   );
 }
 
-/** Or is on again, and iFood hasn't heard of it. */
+/** True if the category is off, or was switched on again without iFood having been told yet. */
 const wasOff = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
-/** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
+/**
+ * Queues an upload of the whole menu, for what only a whole menu contains, such as the order of the dishes. iFood takes
+ * no whole menus, so the given dishes are queued for iFood one by one.
+ */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms()) {
@@ -118,8 +132,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 }
 
 /**
- * A menu came from one of the places, or from a file or photos. The web menu gets it. Marketplaces may list its dishes
- * already, which are to be recognised; on sale there is only what somebody changes afterwards.
+ * Called after a menu was imported from a platform, a file or photos. The web menu gets the new menu. Marketplaces may
+ * list its dishes already, so that their menus are only matched with ours. The import alone puts no dish on sale there.
  */
 export function enqueueImported(from?: SyncPlatform, changed?: number): void {
   announceMenu();
@@ -129,7 +143,10 @@ export function enqueueImported(from?: SyncPlatform, changed?: number): void {
   }
 }
 
-/** The whole menu, for one place. The web menu's has the restaurant's own data, its coupons and its fees, too. */
+/**
+ * Queues the whole menu for one platform. The web menu's upload also contains the restaurant's data, coupons and
+ * delivery fees.
+ */
 export function enqueueMenuFor(platform: SyncPlatform): void {
   for (const target of targetsFor(platform, { entityType: 'all', entityId: 0 })) {
     pushToQueue(platform, target, 'upsert', { urgency: 'later' });
@@ -137,15 +154,17 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 }
 
 /**
- * What the place lists is recognised, though it be paired later. With the price among what `changed`, it gets those that
- * somebody has set for it here. With the status, its menu is newer than ours, which takes over what it asks and sells.
+ * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done, also if
+ * it is only paired later. Matched dishes take over the platform's prices. `changed` has a special meaning here:
+ * - `CHANGED.price`: prices that staff have set in ZarnFood for this platform alone stay.
+ * - `CHANGED.status`: our menu comes from an old backup, and also takes over what is on sale at the platform.
  */
 export function enqueueMenuMatch(platform: SyncPlatform, changed = 0): void {
   addFormerPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
 }
 
-/** For what is news to one place alone. */
+/** Queues a change for one platform alone, because the others have it already or don't show it. */
 export function enqueueAt(
   platform: SyncPlatform,
   entityId: number,
@@ -155,7 +174,10 @@ export function enqueueAt(
   if (getsMenuChanges(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
 }
 
-/** One that was paused at a marketplace stays so until it is switched here. 99Food takes them one by one. */
+/**
+ * Queues options that were put on sale or off sale in ZarnFood. Other changes leave an option paused that staff have
+ * paused at a marketplace. 99Food takes single options, iFood takes them with their dish.
+ */
 export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] = ['ifood', 'ninefood']): void {
   for (const id of ids) {
     if (platforms.includes('ninefood')) enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
@@ -164,14 +186,17 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   }
 }
 
-/** For a dish that is gone here, and may be on sale there again. */
+/**
+ * Queues taking a dish off sale at iFood. The dish was deleted in ZarnFood while a request was on its way that may have
+ * put it back on sale at iFood.
+ */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
 const announceMenu = () => afterCommit(() => announce('menu:updated', null));
 
-/** Nobody sells them. One that was a dish until now is noted as deleted. */
+/** True for an ingredient, which isn't on the menu. If it was a dish until now, its deletion is queued instead. */
 const isIngredient = (productId: number): boolean =>
   db
     .select({ id: products.id })
@@ -182,8 +207,9 @@ const isIngredient = (productId: number): boolean =>
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
- * The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. One that somebody has
- * ended may be, too, and our menu goes on standing there.
+ * The platforms for which menu changes are queued. The web menu always is one, also while it is paused. A marketplace
+ * stays one after its pairing was lost or ended, as long as our menu may still be listed there: its changes wait for
+ * the next pairing.
  */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
@@ -198,8 +224,8 @@ function getActivePlatforms(): SyncPlatform[] {
 }
 
 /**
- * 99Food takes options one by one and the menu whole; iFood takes nothing but products and categories. Ingredients are
- * nowhere for sale.
+ * Converts a change into the entries that a platform needs. 99Food takes single options and whole menus. iFood takes
+ * neither, and gets the products that they belong to.
  */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
@@ -251,12 +277,21 @@ function pushToQueue(
   }
 }
 
-/** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
+/**
+ * How long an entry waits after its last change. Each further change restarts the wait, so that a burst of edits is
+ * sent once.
+ */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/** The web menu gets everything in one upload, three seconds after the last change. The queue counts in whole seconds. */
+/**
+ * The web menu gets all changes in one upload, three seconds after the last one. It is 4 here because the queue stores
+ * whole seconds, which may cut off almost one.
+ */
 const UPLOAD_WAIT = '+4 seconds';
 
-/** Put together at the first edit: the tables don't exist before the migrations, and it takes longer than to run it. */
+/**
+ * The prepared insert statement. It is prepared once, because that takes longer than to run it, and only at the first
+ * edit, because the table doesn't exist before the migrations.
+ */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;
 
 function prepareUpsert() {
@@ -282,7 +317,7 @@ function prepareUpsert() {
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,
-        // Tells the worker that the target changed again while it was being sent.
+        // If the worker is just sending the entry, the new version tells it to keep the entry and send it again.
         version: sql`${menuSyncQueue.version} + 1`,
         lastError: null,
         scheduledFor: sql`excluded.scheduled_for`,

@@ -18,9 +18,12 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/** An upload that stands for all changes is on time. */
+/**
+ * The web menu's upload is due seconds after the last edit. The queue is checked this often, so that it isn't much
+ * later.
+ */
 const UPLOAD_INTERVAL_MS = 500;
-/** What is sold out must not be ordered meanwhile. */
+/** The longest time that an upload waits while staff go on editing: customers could order dishes that are sold out. */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou lá. Ela será enviada de novo.';
 
@@ -32,21 +35,27 @@ const ADAPTERS: Record<SyncPlatform, Adapter> = {
 
 const OUTLETS = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' } as const;
 
-/** Brings what changes on the menu to every place that sells it. Each has its own pace: a slow one holds up no other. */
+/**
+ * Starts sending queued menu changes to the platforms. Each platform has its own timer, so that a slow one delays no
+ * other.
+ */
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
-  // Their waits go by the clock.
+  // The queue stores times of day. If the clock was wrong, changes could wait for hours.
   onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
-  transaction(settleCodes); // earlier versions let two dishes have one
-  void bringPictures(); // that couldn't be fetched when their menu was read
+  transaction(settleCodes); // earlier versions let two dishes have the same code
+  void bringPictures(); // downloads photos that failed when a marketplace's menu was read
 }
 
-/** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */
+/**
+ * Sends a platform its due changes. The list is read again after each one, so that a dish that is sold out meanwhile
+ * doesn't wait for the rest.
+ */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
@@ -81,12 +90,14 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       break;
     }
   }
-  // What failed in an earlier pass may only be due in a later one.
+  // Changes that failed in an earlier pass may not be due yet. Until they are sent, the platform's menu is outdated.
   const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-/** Somebody goes on editing: what is sent at once waits for the last of it, but not for long. */
+/**
+ * True while staff go on editing. An upload of the whole menu then waits for the last edit, but ten seconds at most.
+ */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

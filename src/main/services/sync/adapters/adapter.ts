@@ -2,24 +2,26 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 
 import type { QueuedChange } from '../queued-changes';
 
-/** The code of a refusal that people have heard of: they are to choose first. */
+/** The error code of a change that waits for a decision of staff. They have got a notice about it. */
 export const UNDECIDED = 'menu_undecided';
 
-/** How one place that sells the menu hears of its changes. */
+/** Sends queued menu changes to one platform. */
 export interface Adapter {
-  /** As the screens know it. */
+  /** The platform's name in requests and events of the screens. */
   provider: SyncProviderName;
-  /** Whether anybody there would listen. Until then its changes wait. */
+  /** Whether the platform can be called. Until then, its changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Sends the changes of one pass, which may share what the place has said. Resolves once the place shows what a change left
-   * here, or has no use for it.
+   * Answers the function that sends each change of one pass. The changes of a pass share a cache of the platform's
+   * menu. The function resolves when the platform has accepted the change, or doesn't need it.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /** What is told even while people are to choose what becomes of the place's own menu. */
+  /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
   needsNoDecision?: (change: QueuedChange) => boolean;
-  /** Whether a failure says nothing of the change itself: the next one would fare no better. */
+  /**
+   * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
+   */
   isOutage: (error: unknown) => boolean;
-  /** Only the whole menu can be sent, and with it all changes. */
+  /** True if the platform only takes whole menus: one upload then settles all queued changes. */
   takesAllAtOnce?: boolean;
 }

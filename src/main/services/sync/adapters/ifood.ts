@@ -9,7 +9,7 @@ import type { Adapter } from './adapter';
 
 const { catalog } = ifoodService;
 
-/** Options are sent with their product. */
+/** Sends dishes and categories. The queue holds no options for iFood: they are sent with their dish. */
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
