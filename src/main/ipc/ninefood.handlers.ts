@@ -4,7 +4,10 @@ import { ninefoodService } from '../services/ninefood/ninefood.service';
 import { attempt, attemptOr } from './attempt';
 import { handle as register } from './register';
 
-/** Whoever leaves the argument out has left out all that it may hold. */
+/**
+ * Registers a handler like `register`. A request without an argument gets an empty object, as if it left out every
+ * field.
+ */
 const handle: typeof register = (channel, handler, access) =>
   register(channel, (caller, ...args) => handler(caller, ...([args[0] ?? {}] as typeof args)), access);
 
@@ -50,7 +53,7 @@ function registerStoreHandlers(): void {
   );
 }
 
-/** Whoever works with the orders may ask these. */
+/** Answering disputes is part of handling orders, so all staff may send these requests, not just managers. */
 function registerDisputeHandlers(): void {
   handle(
     IpcChannel.NINEFOOD_LIST_DISPUTES,

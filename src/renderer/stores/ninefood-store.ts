@@ -12,11 +12,11 @@ interface NineFoodState extends MarketplaceState {
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Uploads the whole menu. */
+  /** Replaces 99Food's menu with ours. */
   syncCatalog: () => Promise<boolean>;
-  /** Brings the menu from there, after emptying the one here if asked. */
+  /** Downloads 99Food's menu. With `wipeLocal` it replaces ours, otherwise it is merged into ours. */
   downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
-  /** Keys that aren't given stay as they are. */
+  /** Changes the given settings. The others stay as they are. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
 }
 

@@ -23,7 +23,10 @@ export const tokenReply = z.object({
   shopName: text,
 });
 
-/** The central server keeps the store's permission by itself: only which computer serves the store is written there. */
+/**
+ * The central server's copy of the paired store. The server stores 99Food's permission by itself. This computer only
+ * adds its mark, which says that it serves the store.
+ */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });
@@ -41,7 +44,7 @@ export const ninefood = new Integration({
     ),
 });
 
-/** As its keeper sees it. */
+/** The store in the form that `marketplaces/keeper.ts` needs, to find out which computer serves it. */
 export const store = {
   name: '99Food',
   integration: ninefood,
@@ -73,7 +76,10 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   };
 }
 
-/** 99Food's error numbers for a token that it doesn't know, or no longer: the owner may have disconnected the store there. */
+/**
+ * 99Food's error numbers for a token that it doesn't know, or no longer: the owner may have disconnected the store
+ * there.
+ */
 export const UNKNOWN_TOKEN = new Set<unknown>([10_101, 10_102]);
 
 async function renew(record: IntegrationRecord): Promise<Renewal> {

@@ -9,29 +9,32 @@ import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 import { loggerService } from '../logger.service';
 import { ninefood, UNKNOWN_TOKEN } from './access';
 
-/** Paths that begin with a slash are appended to it. */
+/** The address of 99Food's API. Request paths such as `/v1/order/order/detail` are appended to it. */
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 
-/** The code of a failure that another try may mend. */
+/** The error code if 99Food didn't answer, or wants to be asked again later. A retry may succeed. */
 export const UNREACHABLE = 'ninefood_unreachable';
 export const NOT_PAIRED = 'ninefood_not_paired';
 
-/** Whoever is asked next would hear no more. */
+/** True if 99Food can't be reached, or the store isn't paired: sending the other changes would fail, too. */
 export const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
 
 const LONGEST_ANSWER_MS = 20_000;
-/** 99Food counts calls by the minute. */
+/** The pause after `TOO_MANY_CALLS`: 99Food limits how many requests it answers in a minute. */
 const RATE_WINDOW_MS = 61_000;
 const TOO_MANY_CALLS = 10_005;
 
-/** Every call to 99Food ends: one that hangs would hold up all that is behind it. */
+/** Sends one request. It has a timeout, because the following requests wait for its end. */
 const fetchNinefood = (
   url: string,
   request: LoggedRequest = {},
   longestAnswerMs = LONGEST_ANSWER_MS,
 ): Promise<Response> => HttpLogger.fetch('99Food', url, { ...request, signal: AbortSignal.timeout(longestAnswerMs) });
 
-/** Tries again until an answer comes and 99Food has time for us. Whether it agrees is in the answer. */
+/**
+ * Sends a request, and retries it after a lost connection, an error page or `TOO_MANY_CALLS`. The response may still be
+ * a refusal: its `errno` says so.
+ */
 export async function fetchWithRetryNineFood(
   url: string,
   request: LoggedRequest = {},
@@ -60,7 +63,10 @@ export async function fetchWithRetryNineFood(
   }
 }
 
-/** 99Food may say no with a status of its own too. Without its number, the page is somebody else's on the way there. */
+/**
+ * True for a response with a status such as 400 that comes from 99Food itself: it has an `errno`. Without one, it is
+ * the error page of a proxy on the way, and says nothing about the request.
+ */
 const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
   response.status < 500 &&
@@ -68,25 +74,28 @@ const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   Boolean((await readAnswer(response.clone()))?.errno);
 
 interface RequestDetails {
-  /** Digits, and nothing else: they go into the request as they are. */
+  /** Only digits, because it is put into the request's JSON without quotes. */
   orderId?: string;
   query?: Record<string, string>;
-  /** With one, it is a POST. */
+  /** Makes the request a POST. Without a body, it is a GET. */
   body?: object | FormData;
-  /** What is asked again by itself needs but one try. */
+  /** How often the request is tried. 1 is enough if the caller comes back with it later anyway. */
   maxRetries?: number;
-  /** A whole menu takes long on a slow line, and there. */
+  /** The timeout of each try. Uploading a whole menu needs a longer one. */
   longestAnswerMs?: number;
 }
 
 export interface NineFoodAnswer {
-  /** 0 is a yes. */
+  /** 0 if 99Food has accepted the request, otherwise the number of the error. */
   errno: number;
   errmsg: string;
   data: unknown;
 }
 
-/** Undefined when nobody can read it. Where customers' wishes are answered, the members have had other names. */
+/**
+ * Reads 99Food's JSON. Undefined if the response isn't an answer of 99Food. Answers about cancellations and refunds may
+ * name the error `error_no` and `error_msg`.
+ */
 async function readAnswer(response: Response): Promise<NineFoodAnswer | undefined> {
   const answer = parseJson(await response.text());
   if (!isRecord(answer)) return undefined;
@@ -94,11 +103,14 @@ async function readAnswer(response: Response): Promise<NineFoodAnswer | undefine
   return typeof errno === 'number' ? { errno, errmsg: String(errmsg ?? ''), data } : undefined;
 }
 
-/** What an event says stands beside its `data`, or inside. */
+/** The fields of an event's payload. 99Food puts them into `data` or beside it. */
 export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 
-/** Asks in the restaurant's name. Fails when there is no token, or no answer that can be read. */
+/**
+ * Sends a request with the store's token, and answers what 99Food says, also if that is a refusal. Fails without a
+ * token or a readable answer.
+ */
 export async function askNinefood(path: string, details: RequestDetails = {}): Promise<NineFoodAnswer> {
   if (details.orderId !== undefined && !/^\d+$/.test(details.orderId)) {
     throw new Refusal('Código do pedido 99Food inválido');
@@ -116,10 +128,13 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
   return answer;
 }
 
-/** Of orders and of customers' wishes. 99Food wants numbers there, and no number of ours holds so many digits. */
+/**
+ * Finds ids that 99Food only accepts as JSON numbers. They have 19 digits, too many for a JavaScript number, so they
+ * are text here, and their quotes are removed from the finished JSON.
+ */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
-/** The token goes along with the rest: in the address, in the form, or first in the JSON. */
+/** Builds the request. The token is in the address of a GET, in a form, or in the JSON. */
 function requestFor(
   path: string,
   token: string,
@@ -135,13 +150,13 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // Answers to customers' wishes have carried the token here.
+    // Answers to a customer's cancellation or refund request need the token in this header.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };
 }
 
-/** For what 99Food should do: its refusal is the reader's to know. */
+/** Like `askNinefood`, but fails if 99Food refuses the request. Answers only the `data` of its answer. */
 export async function askOrRefuse(path: string, details?: RequestDetails): Promise<unknown> {
   const answer = await askNinefood(path, details);
   if (answer.errno !== 0) throw refusedBy(answer);
@@ -150,9 +165,11 @@ export async function askOrRefuse(path: string, details?: RequestDetails): Promi
 
 const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
 
-/** `code` tells a real "no" from one that another try may mend. */
+/**
+ * The error for an answer that isn't a yes. Its code is `UNREACHABLE` if a retry may succeed, otherwise the given one.
+ */
 export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
   new Refusal(describeRefusal(answer), { code: mayTryAgain(answer) ? UNREACHABLE : code });
 
-/** It has no time for us, or doesn't know who asks. */
+/** True if 99Food hasn't decided about the request: it got too many, or our token has expired. */
 export const mayTryAgain = ({ errno }: NineFoodAnswer): boolean => errno === TOO_MANY_CALLS || UNKNOWN_TOKEN.has(errno);

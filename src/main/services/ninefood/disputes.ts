@@ -9,7 +9,7 @@ import { findByExternalId } from '../marketplaces/orders';
 import { ninefood } from './access';
 import { askNinefood, eventFields } from './api';
 
-/** 99Food has no numbers for disputes: theirs are made of the order's. */
+/** 99Food has no ids for disputes. Ours are made of the order's id, such as "99food-cancel-5764607523034880001". */
 const PREFIX = '99food-';
 export const IS_FROM_NINEFOOD = like(orderDisputes.externalDisputeId, `${PREFIX}%`);
 
@@ -18,16 +18,16 @@ const REQUESTS = {
   refund: { action: 'PARTIAL_CANCELLATION', reason: 'Solicitado reembolso pelo cliente' },
 } as const;
 
-/** The customer wants the order called off, or money back. */
+/** Opens a dispute, because the customer wants to cancel the order or to get money back. */
 export function openRequest(
   kind: keyof typeof REQUESTS,
   { orderId, payload, fields }: { orderId: string; payload: JsonRecord; fields: JsonRecord },
 ): void {
-  // The request came after its own end.
+  // The event came late: the order is cancelled already.
   if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
   const externalDisputeId = `${PREFIX}${kind}-${orderId}`;
-  // 99Food repeats itself, and this wish may have its answer already. The next one has a number of its own.
+  // 99Food may send the same request again, even after staff have answered it. A new request has a new `apply_id`.
   if (fields.apply_id && fields.apply_id === applyIdOf(findDispute(externalDisputeId))) return;
   openDispute({
     externalDisputeId,
@@ -41,10 +41,10 @@ export function openRequest(
   });
 }
 
-/** 99Food's own for the customer's last wish: without it, it takes no answer. */
+/** 99Food's id for the customer's last request in a dispute. 99Food accepts no answer without it. */
 const applyIdOf = (dispute: Dispute | undefined): unknown => eventFields(parseJson(dispute?.metadata)).apply_id;
 
-/** The order is off, whatever the restaurant would have answered. */
+/** Closes an open cancellation request, because the order was cancelled before staff have answered. */
 export function resolveCancellation(orderId: string, payload: JsonRecord): void {
   const dispute = findDispute(`${PREFIX}cancel-${orderId}`);
   if (dispute?.status !== 'PENDING') return;
@@ -55,7 +55,7 @@ export function resolveCancellation(orderId: string, payload: JsonRecord): void 
   );
 }
 
-/** Gives 99Food the restaurant's answer; only what it has taken is written down here. */
+/** Sends 99Food the restaurant's answer to a dispute. It is stored only after 99Food has accepted it. */
 export async function respondDispute({ disputeId, action, payload }: DisputeAnswer): Promise<void> {
   if (action !== 'accept' && action !== 'reject') throw new Refusal('Resposta desconhecida');
   const dispute = findDispute(PREFIX + disputeId);
@@ -70,7 +70,7 @@ export async function respondDispute({ disputeId, action, payload }: DisputeAnsw
   });
 }
 
-/** Once: nobody knows what a second answer does. */
+/** Sends the answer without retries, because we don't know what 99Food does with a second one. */
 async function sendAnswer({ action, orderId }: Dispute, answer: object): Promise<void> {
   if (!(await ninefood.ensureValidToken())) throw new Refusal('Token inválido');
   const kind = action === REQUESTS.refund.action ? 'refund' : 'cancel';

@@ -21,9 +21,9 @@ import { readNinefoodOrder } from './order-reader';
 export interface NineFoodEvent extends MarketplaceEvent {
   type: string;
   payload: JsonRecord;
-  /** What stands in the payload, at whichever level. */
+  /** The payload's fields, whether they were in its `data` or beside it. */
   fields: JsonRecord;
-  /** An invalid one where the central server doesn't say. */
+  /** When the event happened. An invalid date if the central server doesn't say. */
   createdAt: Date;
 }
 
@@ -33,21 +33,22 @@ export const ninefoodOrders = new OrderEvents({
   clock: centralServer.clock,
   integration: ninefood,
   fetchOrder,
-  // With 1, somebody confirms them on 99Food's tablet.
+  // With `confirmMethod` 1, staff confirm orders on 99Food's own tablet.
   confirmsAutomatically: ({ confirmMethod }) => readSetting('global_auto_confirm') && confirmMethod !== 1,
   confirm,
   payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
 });
 
-/** Of a whole menu, which 99Food has only taken in at first. */
+/** The names of the event that says whether 99Food has accepted an uploaded menu. It comes minutes after the upload. */
 const MENU_RESULTS = ['uploadMenuTaskStatus', 'menuUploadTaskStatus'];
 const REFUSED = 2;
 
 type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Effect | Promise<Effect>;
 
+/** Entries of a map that give several names the same meaning: 99Food has more than one name for the same event. */
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
-/** 99Food has more than one name for the same event. */
+/** The events that end an order. */
 const FINAL_STATUSES = new Map<string, OrderStatus>([
   ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], 'delivered' as const),
   ...named(['orderCancel', 'ORDER_CANCELLED'], 'cancelled' as const),
@@ -70,7 +71,10 @@ const HANDLERS = new Map<string, Handler>([
 
 const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
 
-/** Orders before what is said of them: the network may have turned them round. */
+/**
+ * Reads the events that the central server has kept for us. New orders come first: an event about an order may be
+ * listed before the one that brings the order.
+ */
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
     const payload = isRecord(event.payload) ? event.payload : {};
@@ -112,7 +116,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
   return () => {};
 }
 
-/** 99Food's numbers for how far an order is. */
+/** 99Food's numbers for the status of an order. */
 const STATUSES = new Map<number, OrderStatus>([
   [2, 'confirmed'],
   [3, 'ready'],
@@ -140,7 +144,7 @@ async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promi
   };
 }
 
-/** Undefined when 99Food won't say what was ordered, or not yet. */
+/** Undefined if 99Food doesn't show the order, or not yet. Fails if 99Food can't be reached. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askNinefood('/v1/order/order/detail', { orderId, maxRetries: 1 });
   if (answer.errno === 0) return readNinefoodOrder(orderId, answer.data);
@@ -161,7 +165,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // Nobody knows which menu stands there.
+  // 99Food may still have its former menu. It is fetched and matched with ours before anything else is sent.
   enqueueMenuMatch('ninefood', CHANGED.price);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

@@ -16,7 +16,7 @@ import { ordersPolling } from './polling';
 import { simulateOrder } from './simulated-order';
 import { getMerchantStatus, setConfirmMethod, setMerchantStatus } from './store';
 
-/** The restaurant's store at 99Food, for every area that has to do with it. */
+/** Everything that other parts of the program do with the restaurant's store at 99Food. */
 export class NineFoodService {
   readonly catalog = new NineFoodCatalogService();
 
@@ -35,7 +35,10 @@ export class NineFoodService {
   readonly getDispute = getDispute;
   readonly respondDispute = respondDispute;
 
-  /** Takes up the work where the last start left it. Without a connection it begins all the same. */
+  /**
+   * Called when the program starts. Begins to fetch events if a store is paired, otherwise looks for one at the central
+   * server. A failure is only logged, because the program must also start without a connection.
+   */
   async autoStart(): Promise<void> {
     ninefood.dropForeignTokens();
     watchForTakeOver();
@@ -51,7 +54,7 @@ export class NineFoodService {
     return { ...getStatus(), lastPollSuccess: ordersPolling.lastPollSuccess };
   }
 
-  /** Keys that aren't given stay as they are. */
+  /** Changes the given settings. The others stay as they are. */
   updateSettings({ settings = {} }: { settings?: NineFoodSettings }): void {
     if (!ninefood.update({ settings: readInput(integrationSettings, settings) })) {
       throw new Refusal('Integração não configurada');

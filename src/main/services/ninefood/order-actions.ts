@@ -8,7 +8,7 @@ import { ninefood } from './access';
 import { askNinefood, mayTryAgain } from './api';
 import { isSimulated } from './simulated-order';
 
-/** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
+/** The order statuses that 99Food wants to know: the end of the request's path, and its body. Others aren't sent. */
 const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   confirmed: { name: 'confirm', body: {} },
   ready: { name: 'ready' },
@@ -16,7 +16,7 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Tells 99Food how far an order is. Fails when no answer comes. */
+/** Sends 99Food an order's new status. Fails if no answer comes. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return 'taken';
@@ -24,7 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
-  if (!ninefood.isActive()) noteReachable('99food', false); // it waits for the next pairing
+  if (!ninefood.isActive()) noteReachable('99food', false); // the status is sent after the next pairing
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
 

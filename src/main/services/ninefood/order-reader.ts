@@ -6,6 +6,7 @@ import { listOf, number, personName, quantity, record, nonEmptyListOf, text } fr
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
+/** 99Food sends the text "privacy protection" in place of a protected customer's name and address. */
 const unlessProtected = (value: string | null | undefined) => (value === 'privacy protection' ? null : value);
 
 const cents = number.transform((amount) => roundToCents(amount / 100));
@@ -51,14 +52,15 @@ const ninefoodOrder = z.object({
     })
     .nullish()
     .catch(null),
-  /** Without these it is no order, whatever else came. */
+  /** An order without any item is refused: the rest of it would be useless. */
   order_items: nonEmptyListOf(item),
 });
 type NineFoodOrder = z.output<typeof ninefoodOrder>;
 
+/** The `fulfillment_mode` of an order that the customer picks up. */
 const FETCHED = '1';
 
-/** An order as 99Food describes it, in the words in which any marketplace's orders come in. */
+/** Converts an order's details from 99Food's format into the one that all marketplaces share. */
 export function readNinefoodOrder(externalId: string, details: unknown): IncomingOrder {
   const order = ninefoodOrder.parse(isRecord(details) && isRecord(details.order_info) ? details.order_info : details);
   const { receive_address: receiver } = order;
@@ -87,12 +89,15 @@ export function readNinefoodOrder(externalId: string, details: unknown): Incomin
   };
 }
 
-/** With stars in it, it is nobody's: many customers share it. */
+/**
+ * A phone number such as "000****1406" is left out: 99Food has hidden digits, and several customers may share the rest.
+ */
 const phoneOf = (phone: string | null | undefined): string | null => (phone?.includes('*') ? null : (phone ?? null));
 
 function amountsOf({ price }: NineFoodOrder) {
   const { order_price: subtotal, delivery_price: deliveryFee } = price;
-  // Where 99Food's own courier is paid there, so is what the customer saves on him.
+  // The delivery discount counts up to the delivery fee. If 99Food's own courier delivers, the price has no fee, and
+  // 99Food pays for the discount, too.
   const discount = roundToCents(price.items_discount + Math.min(price.delivery_discount, deliveryFee));
   const total = price.real_pay_price || price.real_price || roundToCents(subtotal + deliveryFee - discount);
   return { subtotal, deliveryFee, discount, total };
@@ -116,7 +121,7 @@ const CARD = { paymentMethod: 'cartão (POS)', paymentStatus: 'pending' } as con
 const WALLET = { paymentMethod: 'carteira (DiDi Wallet)', paymentStatus: 'paid' } as const;
 const ONLINE = { paymentMethod: '99food_online', paymentStatus: 'paid' } as const;
 
-/** Some orders name the kind of payment, others only how it was made. */
+/** Some orders have a `pay_type`. In the others, the payment follows from `pay_method` and `pay_channel`. */
 function paymentOf({ pay_type: type, pay_method: method, pay_channel: channel }: NineFoodOrder) {
   if (type) return { 2: CASH, 3: CARD, 4: WALLET }[type] ?? ONLINE;
   if (!method || !channel || method === '0' || method.toUpperCase() === 'ONLINE') return ONLINE;

@@ -35,9 +35,12 @@ const ask = <Reply>(path: string, body: object, reply: z.ZodType<Reply>) =>
 
 const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
-/** The first step of a pairing: the page at 99Food on which the owner lets us in. */
+/**
+ * The first step of a pairing. Answers the address of 99Food's page on which the owner gives ZarnFood access to the
+ * store.
+ */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // A store that was disconnected while the server was away is still to be removed there: not the new one.
+  // The former store may still have to be deleted from the central server. Done later, that would delete the new one.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -50,7 +53,10 @@ const choice = z.object({
   pendingShops: shops.optional(),
 });
 
-/** The second step: the store's token, once it is known which store. */
+/**
+ * The second step of a pairing: fetches the store's token. If the owner has several stores, it answers their list
+ * instead. Call it again with the `shopId` of the chosen one.
+ */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
   if (answer.kind !== 'accepted' && isRecord(answer.answer)) {
@@ -72,11 +78,13 @@ export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFo
   return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
 }
 
-/** From now on its orders come in. */
+/** Stores the paired store and begins to fetch its orders. */
 function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBinding {
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
+  // The `merchantId` is the id with which the central server renews the token. After a pairing, it is 99Food's id of
+  // the store.
   replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
@@ -97,7 +105,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // The menu there may not be ours any more.
+    // If only the connection to this store was lost, 99Food still has our menu. Any other store's menu must be matched
+    // with ours.
     if (known) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', CHANGED.price);
     ninefood.replace({
@@ -112,19 +121,19 @@ function replaceStore(
   ordersPolling.start();
 }
 
-/** Another store lists its dishes otherwise. */
+/** Forgets 99Food's ids of our dishes, as another store has other ids. */
 function forgetItemIds(): void {
   db.update(products).set({ ninefoodItem: null }).run();
   const others = readSetting('deleted_items').filter((item) => !item.startsWith(NINEFOOD_ITEM));
   writeSetting('deleted_items', others);
 }
 
-/** Of the store that is given up: the same one may be paired again. */
+/** Notes the prices of the store that is being disconnected or replaced, in case the same one is paired again. */
 function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
-/** The store is gone from here at once, and from the central server as soon as that can be reached. */
+/** Disconnects the store. Its copy at the central server is deleted as soon as the server can be reached. */
 export function disconnect(): void {
   ordersPolling.stop();
   if (!ninefood.get()) return;
@@ -139,8 +148,8 @@ export function disconnect(): void {
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
 /**
- * The central server may speak for the store already. One that was this computer's is taken up again; of any other,
- * people hear.
+ * Called while no store is paired. If the central server has a copy of the restaurant's store, this computer pairs it
+ * again. If another computer serves the store, it only notifies staff.
  */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
@@ -148,7 +157,7 @@ export async function lookForStore(): Promise<void> {
   if (!reportIfServedElsewhere(store, copy) && copy) pairFromCopy(copy);
 }
 
-/** From now on its orders come here. */
+/** Takes over the store from another computer: from now on, this one gets the orders. */
 export async function takeOver(): Promise<void> {
   if (!ninefood.isActive()) pairFromCopy(await readToTakeOver(store));
   await store.sign();
@@ -156,6 +165,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
+  // The `merchantId` is the id with which the central server renews the token. For the server's copy, it is the id that
+  // the restaurant has given its store (`appShopId`).
   replaceStore(
     copy,
     appShopId || shopId || null,

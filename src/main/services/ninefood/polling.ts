@@ -15,7 +15,9 @@ const CALL_LIMIT_MS = 15_000;
 const NOT_READ = 'Os eventos da 99Food não puderam ser lidos';
 const NOT_ACKNOWLEDGED = 'O servidor central não retirou os eventos da 99Food da fila';
 
-/** 99Food has no way to call this computer: the central server keeps for us what it says. */
+/**
+ * Fetches 99Food's events from the central server, which stores them for us: 99Food can't reach this computer itself.
+ */
 export const ordersPolling = new Polling({
   what: 'pedidos da 99Food',
   everyMs: POLL_EVERY_MS,

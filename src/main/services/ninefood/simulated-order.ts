@@ -6,10 +6,13 @@ import { readNinefoodOrder } from './order-reader';
 
 const PREFIX = 'SIM_';
 
-/** 99Food has never heard of it. */
+/** True for a sample order. 99Food doesn't know it and must not be sent its status. */
 export const isSimulated = (externalOrderId: string): boolean => externalOrderId.startsWith(PREFIX);
 
-/** Goes the way of a real one, without 99Food: the restaurant sees what happens on a day when one comes. */
+/**
+ * Creates a sample order and handles it like a real one from 99Food: it is printed and shown on the board. So a
+ * restaurant can try what will happen.
+ */
 export function simulateOrder(): { orderId: string } {
   const orderId = PREFIX + Date.now();
   loggerService.info('99Food', `Simulando novo pedido 99Food mock com ID ${orderId}...`);

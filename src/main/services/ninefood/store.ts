@@ -29,7 +29,7 @@ async function askStore(...details: Parameters<typeof askOrRefuse>): Promise<unk
   return askOrRefuse(...details);
 }
 
-/** How the store stands at 99Food, which may close it by itself. */
+/** Asks 99Food whether the store is open. 99Food may also have closed it by itself. */
 export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus }> {
   const shop = shopDetail.parse(await askStore('/v1/shop/shop/detail'));
   return {
@@ -47,7 +47,6 @@ export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus 
   };
 }
 
-/** Customers can order there, or no longer. */
 export async function setMerchantStatus({ operation }: { operation: 'open' | 'close' }): Promise<void> {
   const opens = operation === 'open';
   await askStore('/v1/shop/shop/setStatus', {
@@ -59,7 +58,10 @@ export async function setMerchantStatus({ operation }: { operation: 'open' | 'cl
 
 const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirmação desconhecido') });
 
-/** Kept only once 99Food has taken it: new orders are confirmed by one side, and by no more than one. */
+/**
+ * Sets whether new orders are confirmed here or on 99Food's tablet. It is stored only after 99Food has accepted it:
+ * otherwise both could confirm an order, or neither.
+ */
 export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
   const { method } = readInput(confirmMethod, change);
   await askStore('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
