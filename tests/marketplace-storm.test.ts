@@ -10,7 +10,10 @@ import { startHub } from './support/hub';
 import { openAtMarketplaces } from './support/marketplaces';
 import { connect } from './support/restaurant';
 
-/** At each marketplace. A whole night: `STORM_ORDERS=2000 npx vitest run tests/marketplace-storm.test.ts`. */
+/**
+ * The number of orders at each marketplace. To test a whole night: `STORM_ORDERS=2000 npx vitest run
+ * tests/marketplace-storm.test.ts`.
+ */
 const ORDERS = Number(process.env.STORM_ORDERS ?? 120);
 const ROUNDS = 24;
 const POWER_CUTS = [5, 9, 14, 20];
@@ -39,13 +42,16 @@ test('whatever the network and the power do, every order is on the board once, a
   const chance = seededChance(13);
   const board = () => ask('orders:list', { limit: 100_000 });
 
-  /** Both look for orders at once. */
+  /** Opens both stores, which makes the hub fetch new orders at once. */
   async function openStores() {
     await ask('ifood:setMerchantStatus', { operation: 'open' });
     await ask('99food:setMerchantStatus', { operation: 'open' });
   }
 
-  /** What the kitchen, the couriers and the customers do meanwhile. */
+  /**
+   * Moves all orders on, as the kitchen, the couriers and the customers would. `cancellations` is the probability that
+   * a customer cancels an open order.
+   */
   async function goOn(cancellations: number) {
     for (const { id, status, source, externalStatus, paymentMethod } of await board()) {
       if (externalStatus === 'CONCLUDED' && !isFinalStatus(status)) {
@@ -93,7 +99,7 @@ test('whatever the network and the power do, every order is on the board once, a
     const orders = await board();
     return orders.length >= placed.length && orders.every(({ status }) => isFinalStatus(status));
   };
-  await loseThePower(); // a start tries at once what waits for its next try
+  await loseThePower(); // a restart retries everything that is waiting for its next retry
   const dawn = Date.now() + 20_000 + ORDERS * 100;
   while (!(await isSettled()) && Date.now() < dawn) await wait(200);
 

@@ -28,7 +28,7 @@ const press = (name: string) => element(name).click();
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-/** Types over what a field holds, as a person does. */
+/** Replaces a field's text by typing, as staff do. */
 async function type(name: string, text: string): Promise<void> {
   await element(name).click({ count: 3 });
   await page.keyboard.type(text);
@@ -50,7 +50,7 @@ test('a store is paired with the codes of both sides, and its payouts are set', 
 
   await press('Contas a Receber Automático');
   await type('Taxa de Comissão (%)', '14,5');
-  // News of the store must not take the place of what is being typed.
+  // An update of the store's settings must not replace the text that is being typed.
   await ask('ifood:updateSettings', { settings: { autoConfirm: true } });
   await page.keyboard.type('5');
   await press('Taxa Pag. Online (%)');
@@ -78,11 +78,11 @@ test('the menu comes from iFood, and goes back with what was added here', async 
   expect(names.toSorted()).toEqual(['Calabresa', 'Guaraná 2L', 'Margherita', 'Napolitana']);
 });
 
-/** The hub looks for news only every half a minute, and whenever the store is opened. */
+/** Makes the hub fetch new events at once, as opening the store does. Otherwise it does so only every 30 seconds. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
 test('a dispute is answered with its photo in view, until the customer agrees', async () => {
-  // Only the store that was chosen is asked about.
+  // The hub fetches events only for the selected store, and the disputes are at the first one.
   await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
   const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
   const dispute = ifood.orders.openDispute(cold.id);
@@ -97,11 +97,11 @@ test('a dispute is answered with its photo in view, until the customer agrees', 
   await press('Fechar');
   expect(await findBarriers(page)).toEqual([]);
 
-  // What is written for one customer never goes to another.
+  // A text that was typed for one dispute must not appear in another one.
   await press('RECUSAR DISPUTA');
   await element('Motivo da recusa').fill('Saiu quente daqui');
   await page.locator('button ::-p-text(Atrasou)').click();
-  // Its time is up, but iFood may still take an answer.
+  // The deadline has passed, but iFood may still accept an answer.
   await page.locator('[role=timer] ::-p-text(0m 00s)').wait();
   await see('PROPOR MAIS TEMPO');
   await page.locator('button ::-p-text(A pizza chegou fria)').click();
@@ -129,9 +129,9 @@ test('a dispute is answered with its photo in view, until the customer agrees', 
   ifood.behave(`/order/v1.0/disputes/${dispute.id}/accept`, { slow: 1500 }, 1);
   await press('Confirmar Aceite');
   await press('Cancelar');
-  await page.waitForSelector('button:disabled ::-p-text(RECUSAR DISPUTA)'); // one answer at a time
+  await page.waitForSelector('button:disabled ::-p-text(RECUSAR DISPUTA)'); // no second answer while one is being sent
   await seeToast('Resposta enviada com sucesso!');
-  // The next one doesn't slide under the finger that has just answered this one.
+  // The next dispute must not open by itself, or staff might press one of its buttons by mistake.
   await see('Seleção de Negociação');
   expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
 });

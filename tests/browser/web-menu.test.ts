@@ -56,7 +56,8 @@ test('a promotion is told from an hour on, with the coupon that goes with it', a
   await press('Agendada');
   await press('Criar Notificação');
   await seeToast('Informe a data e hora de agendamento');
-  // Day, month and hour have fields of their own, in the order of the browser's language.
+  // The value is set by script, because the browser's date field has separate parts, in an order that depends on its
+  // language.
   await page.$eval('input[type=datetime-local]', (input) => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, '2030-12-27T18:00');
     input.dispatchEvent(new Event('input', { bubbles: true }));

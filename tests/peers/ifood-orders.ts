@@ -8,22 +8,22 @@ import { type OrderTrouble, Trouble } from './trouble';
 export interface IfoodOrder {
   id: string;
   details: SampleOrder;
-  /** How far it is: one of the events' codes. */
+  /** The order's status, which is the code of its last status event, such as DISPATCHED. */
   status: string;
-  /** What the restaurant asked for, each time: `confirm`, `dispatch`, `requestCancellation`... */
+  /** All requests of the restaurant for this order, in sequence: `confirm`, `dispatch`, `requestCancellation`... */
   actions: string[];
-  /** What the customer tells the courier. */
+  /** The code that the customer tells the courier to get the food. */
   deliveryCode: string;
 }
 
 export interface IfoodDispute {
   id: string;
   orderId: string;
-  /** The event's own metadata, with the alternatives that the restaurant may offer. */
+  /** The `metadata` of the event that opened the dispute, with the alternatives that the restaurant may offer. */
   request: Record<string, unknown> & { alternatives?: { id: string; type: string; metadata: object }[] };
   isOpen: boolean;
   answers: { action: string; body: Record<string, unknown> }[];
-  /** What the restaurant offered last. */
+  /** The restaurant's last proposal, until the customer refuses it. */
   offered?: Record<string, unknown>;
 }
 
@@ -51,7 +51,7 @@ const SHORT_CODES = {
 } as const;
 export type IfoodEventCode = keyof typeof SHORT_CODES;
 
-/** The events that say how far an order is. */
+/** The events that change an order's status. */
 const STATUSES: IfoodEventCode[] = [
   'PLACED',
   'CONFIRMED',
@@ -62,7 +62,7 @@ const STATUSES: IfoodEventCode[] = [
   'CANCELLED',
 ];
 
-/** What the restaurant may ask for an order, and the event that tells everybody of it. */
+/** The requests that the restaurant may send for an order, and the event that follows each of them. */
 const ACTIONS: Record<string, IfoodEventCode | undefined> = {
   confirm: 'CONFIRMED',
   startPreparation: 'PREPARATION_STARTED',
@@ -82,13 +82,13 @@ const CANCELLATION_REASONS = [
 const ACCEPTED: Answer = { status: 202 };
 const refuse = (status: number, message: string): Answer => ({ status, body: { code: String(status), message } });
 
-/** Orders, the events about them, and their customers' complaints. */
+/** Stands in for iFood's orders, their events, and the disputes that customers open. */
 export class IfoodOrders {
   private readonly byId = new Map<string, IfoodOrder>();
   readonly disputes = new Map<string, IfoodDispute>();
   private events: { id: string; merchantId: string; [field: string]: unknown }[] = [];
   private readonly trouble = new Trouble();
-  /** iFood takes every cancellation for checking; then it goes on with the order. */
+  /** If true, iFood accepts each request to cancel, but then refuses it with an event, and the order goes on. */
   refusesCancellations = false;
   private readonly merchantId: string;
   private readonly url: () => string;
@@ -104,12 +104,12 @@ export class IfoodOrders {
     return [...this.byId.values()];
   }
 
-  /** What isn't named goes well. */
+  /** Sets how often events and requests go wrong. A kind of trouble that isn't given never happens. */
   setTrouble(trouble: Partial<OrderTrouble>): void {
     this.trouble.set(trouble);
   }
 
-  /** A customer orders. Orders differ in type, payment and size; any field may be given. */
+  /** Places a customer's order. Orders differ in type, payment and size; any field can be set. */
   placeOrder(details: Partial<SampleOrder> = {}): IfoodOrder {
     const number = this.byId.size + 1;
     const id = randomUUID();
@@ -125,7 +125,7 @@ export class IfoodOrders {
     return order;
   }
 
-  /** What the platform, the customer or the courier does comes as an event. */
+  /** Adds an event to the next response, as if the platform, the customer or the courier had done something. */
   sendEvent(orderId: string, fullCode: IfoodEventCode, metadata: object = {}): void {
     const order = this.byId.get(orderId);
     if (order && STATUSES.includes(fullCode)) order.status = fullCode;
@@ -140,7 +140,7 @@ export class IfoodOrders {
     });
   }
 
-  /** A customer complains: by default about a cold pizza, with a photo, and would take money back. */
+  /** Opens a dispute. By default, the customer complains about a cold pizza with a photo, and would accept a refund. */
   openDispute(orderId: string, request: Partial<IfoodDispute['request']> = {}): IfoodDispute {
     const id = randomUUID();
     const url = `${this.url()}/order/v1.0/disputes/${id}/evidences/1`;
@@ -182,7 +182,10 @@ export class IfoodOrders {
     return dispute;
   }
 
-  /** How it ends, or what the customer says to the last offer: a refused one leaves the restaurant to answer again. */
+  /**
+   * Ends the dispute, or sends the customer's reply to the last proposal. If they refuse it, the restaurant must answer
+   * again.
+   */
   settleDispute(id: string, status: 'ACCEPTED' | 'REJECTED' | 'EXPIRED' | 'ALTERNATIVE_REPLIED'): void {
     const dispute = this.disputes.get(id)!;
     const { orderId, offered, request } = dispute;

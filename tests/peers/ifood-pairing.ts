@@ -5,17 +5,23 @@ import type { Answer } from './stand-in';
 export interface IfoodTokens {
   accessToken: string;
   refreshToken: string;
-  /** Seconds. */
+  /** How long the access token is valid, in seconds. */
   expiresIn: number;
 }
 
-/** Whom iFood lets in. The owner allows the hub in iFood's portal; the central server exchanges codes and tokens. */
+/**
+ * Stands in for iFood's authorization. The owner allows the access in iFood's portal, and the central server exchanges
+ * codes for tokens.
+ */
 export class IfoodPairing {
-  /** Whether access tokens name their stores. Otherwise the hub has to ask for the list. */
+  /** If true, an access token contains the ids of its stores. Otherwise the hub has to request the list. */
   tokensNameStores = true;
   tokensLastSeconds = 6 * 60 * 60;
 
-  /** By user code: what the hub must show again, and what the portal gives its owner. */
+  /**
+   * The open pairings by user code: the verifier, which the hub must send back, and the code that the portal gives the
+   * owner.
+   */
   private readonly requests = new Map<string, { verifier: string; authorizationCode: string }>();
   private readonly accessTokens = new Map<string, number>();
   private readonly refreshTokens = new Set<string>();
@@ -36,12 +42,12 @@ export class IfoodPairing {
     return { userCode, verificationUrl: `${this.portal()}?c=${userCode}`, authorizationCodeVerifier };
   }
 
-  /** What the owner does in the portal: it answers the authorization code to type into the hub. */
+  /** Does what the owner does in the portal. Returns the authorization code, which is then typed into the hub. */
   authorise(userCode: string): string | undefined {
     return this.requests.get(userCode)?.authorizationCode;
   }
 
-  /** Undefined when the codes don't belong together. Each is good for one exchange. */
+  /** Exchanges the two codes for tokens, only once. Returns undefined if they don't belong together. */
   exchange(authorizationCode: unknown, verifier: unknown): IfoodTokens | undefined {
     const request = [...this.requests].find(
       ([, known]) => known.authorizationCode === authorizationCode && known.verifier === verifier,
@@ -49,12 +55,12 @@ export class IfoodPairing {
     return request && this.requests.delete(request[0]) ? this.grant() : undefined;
   }
 
-  /** A refresh token is spent by its first use. */
+  /** Exchanges a refresh token for new tokens. Each refresh token works only once. */
   refresh(refreshToken: unknown): IfoodTokens | undefined {
     return this.refreshTokens.delete(String(refreshToken)) ? this.grant() : undefined;
   }
 
-  /** Tokens without the steps that lead to them. */
+  /** Returns valid tokens without the steps of a pairing. */
   grant(): IfoodTokens {
     const scope = this.merchantIds.flatMap((id) => [`${id}:order`, `${id}:catalog`]);
     const claims = this.tokensNameStores
@@ -76,7 +82,7 @@ export class IfoodPairing {
     this.accessTokens.clear();
   }
 
-  /** The owner has taken the permission back. */
+  /** Ends all access, as if the owner had withdrawn the permission in iFood's portal. */
   revoke(): void {
     this.accessTokens.clear();
     this.refreshTokens.clear();
@@ -86,7 +92,10 @@ export class IfoodPairing {
 type Account = { ifoodSession?: Record<string, unknown> };
 type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
 
-/** The central server's part: it holds the client's secret, and a copy of each account's tokens. */
+/**
+ * The central server's routes for iFood. That server has the client's secret, and keeps a copy of each account's
+ * tokens.
+ */
 export function ifoodRelay(pairing: IfoodPairing): Record<string, RelayRoute> {
   const signedIn =
     (answer: (body: Record<string, unknown>, account: Account, method: string) => object | undefined): RelayRoute =>

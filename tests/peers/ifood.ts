@@ -6,16 +6,17 @@ import { IfoodPairing } from './ifood-pairing';
 import { answerByRoute, type Route, startStandIn } from './stand-in';
 
 /**
- * A small iFood on this computer. What a test does with it:
+ * Starts a server that stands in for iFood. Tests use these parts of it:
  *
- * - `pairing`: `authorise(userCode)` is the owner in the portal, whose page gives the same code by hand; `grant()` hands
- *   out tokens at once; they expire, are spent by a refresh, and can be revoked. Hand the stand-in to
- *   `startCentralServer({ ifood })`, which relays the hub's requests for tokens.
- * - `orders`: `placeOrder()`, `sendEvent()`, `openDispute()` and `settleDispute()` are the customer and the platform.
- *   `orders.get(id).actions` is what the restaurant has told, each time it did; `orders.disputes.get(id).answers` likewise.
- *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong by chance, the same way each time.
- * - `catalog`: `categories` is the menu on sale, to be read and changed; `fillWithSample()` begins with one.
- * - `behave('/order/v1.0/orders/*', 'hang', 1)` and `requests` are those of every stand-in.
+ * - `pairing`: `authorise(userCode)` does what the owner does in iFood's portal, whose page shows the same code.
+ *   `grant()` returns tokens at once. Tokens expire, a refresh token works only once, and `revoke()` ends them all. Pass
+ *   the stand-in to `startCentralServer({ ifood })`, which relays the hub's requests for tokens.
+ * - `orders`: `placeOrder()`, `sendEvent()`, `openDispute()` and `settleDispute()` do what customers and iFood do.
+ *   `orders.get(id).actions` lists the restaurant's requests for an order, and `orders.disputes.get(id).answers` its
+ *   answers to a dispute. `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong at random, but
+ *   in the same way in each run.
+ * - `catalog`: `categories` is the menu on sale, which a test can read and change. `fillWithSample()` fills it.
+ * - `behave('/order/v1.0/orders/*', 'hang', 1)` and `requests` work as in every stand-in.
  */
 export async function startIfood({ port = 0, stores = 1 } = {}) {
   let url = '';

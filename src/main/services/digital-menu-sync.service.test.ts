@@ -19,7 +19,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 const central = await startCentralServer({ accounts: [{}] });
 Object.assign(process.env, { ZARNFOOD_CENTRAL_URL: central.url });
-// Only now: these read the address as they load.
+// Imported only now, because these modules read the server's address when they are loaded.
 const { db } = await import('@main/db');
 const { readSetting, writeRawSetting, writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
@@ -50,7 +50,7 @@ async function startOver(): Promise<void> {
 
 beforeEach(async () => {
   await startOver();
-  await webMenu.poll(); // takes what the test before left there
+  await webMenu.poll(); // removes the orders that the previous test has left at the server
   await startOver();
   db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
   db.insert(tables).values({ number: 7 }).run();
@@ -107,7 +107,8 @@ describe('orders', () => {
     ]);
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
 
-    // Whoever writes by WhatsApp, where 55 stands before every number, is the same person, and may say their name only here.
+    // A customer who is known from WhatsApp, where each number begins with 55, is recognised. They had no name yet, and
+    // get the one from this order.
     db.update(customers).set({ name: 'Cliente WhatsApp' }).run();
     order({ phone: '5555999991234', name: 'Lia', address: 'Rua B' });
     await webMenu.poll();
@@ -120,7 +121,8 @@ describe('orders', () => {
     [{ discount: 80 }, { total: 0 }],
     [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
     [{ name: 'M'.repeat(3000) }, { externalCustomerName: 'M'.repeat(60) }],
-    [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }], // their phone
+    // the customer typed their phone number into the wrong field
+    [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }],
     [
       { phone: '', type: 'DELIVERY' },
       { customerId: null, total: 56 },
@@ -184,7 +186,7 @@ describe('orders', () => {
     ]);
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
 
-    // Made last night, after the computer was switched off.
+    // An order that was made last night, after this computer was switched off.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
     order();
     await webMenu.poll();
@@ -195,7 +197,7 @@ describe('orders', () => {
       { status: 'ready' },
     ]);
 
-    // The web menu goes on offering what the restaurant has switched off.
+    // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
     order({ type: 'DELIVERY' });
     await webMenu.poll();
@@ -210,7 +212,8 @@ describe('orders', () => {
     await webMenu.poll();
     const { id } = stored()[0]!;
     startOutbox();
-    central.behave('/sync/orders/update-status', { status: 200, body: 'OK' }, 1); // a good status says enough
+    // any successful HTTP status counts as accepted
+    central.behave('/sync/orders/update-status', { status: 200, body: 'OK' }, 1);
     const steps: OrderStatus[] = [
       'confirmed',
       'preparing',
@@ -300,7 +303,8 @@ describe('the catalogue', () => {
     await webMenu.syncCatalogImmediately();
     const shown = () => there.catalogue!.categories[0]!.products.map(({ imageBase64 }) => imageBase64);
     const dishes = there.catalogue!.categories[0]!.products;
-    Object.assign(dishes.at(-1)!, { imageUrl: 'media://images/products/nova.png', imageBase64: btoa('nova') }); // since the backup
+    // the dish has got this picture since the backup
+    Object.assign(dishes.at(-1)!, { imageUrl: 'media://images/products/nova.png', imageBase64: btoa('nova') });
     const before = shown();
 
     rmSync(join(process.env.ZARNFOOD_DATA!, 'images'), { recursive: true });

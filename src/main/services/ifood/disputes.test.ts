@@ -124,7 +124,7 @@ test('what is said with an offer stands in the history, and iFood gets the offer
 test('a part that is called off counts once, whoever agreed and however often', async () => {
   const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
   ask(part);
-  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // of two windows
+  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // from two windows
   expect((await Promise.allSettled(answers)).map((sent) => sent.status)).toEqual(['fulfilled', 'rejected']);
   settle({ status: 'ACCEPTED' });
   expect(order().total).toBe(45);

@@ -38,7 +38,7 @@ import { ordersPolling } from './polling';
 
 type Answer = { status: number; body?: unknown };
 
-/** What iFood has to say, by the request. */
+/** iFood's responses by request, such as "GET /order/v1.0/orders/a". */
 const answers = new Map<string, Answer>();
 let asked: { request: string; body: unknown }[] = [];
 let events: object[] = [];
@@ -177,7 +177,7 @@ test('an order that iFood has not got ready yet holds up what is said of it, and
 
   answers.set('GET /order/v1.0/orders/d', { status: 403 });
   expect(await poll(event('5', 'PLC', 'd'))).toEqual([]);
-  expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // it said no
+  expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // iFood has answered, so the connection works
 });
 
 test('what was dealt with is only acknowledged when it comes again', async () => {
@@ -192,7 +192,7 @@ test('what was dealt with is only acknowledged when it comes again', async () =>
   const announced = recordAnnouncements();
   await poll(...sent);
   expect(announced).toEqual([]);
-  // The same in other events.
+  // The same news in new events must not be booked again either.
   await poll(event('4', 'CON', 'a'), event('5', 'HSS', 'a', settled));
   expect(db.select().from(financialRecordItems).all()).toHaveLength(1);
   expect(
@@ -271,7 +271,8 @@ test('an order that iFood goes on with, though it was called off here, stands ag
 
   const announced = recordAnnouncements();
   answers.set('GET /order/v1.0/orders/a', { status: 500 });
-  expect(await poll(event('2', 'CARF', 'a'))).toEqual([]); // nobody knows yet how it stands
+  // the order's status isn't known yet, so the event is left for the next time
+  expect(await poll(event('2', 'CARF', 'a'))).toEqual([]);
   knows('a', { ...details, orderStatus: 'CONFIRMED' });
   await poll(event('2', 'CARF', 'a'));
   expect(stands()).toEqual(['confirmed', 8]);
@@ -283,7 +284,7 @@ test('an order that iFood goes on with, though it was called off here, stands ag
 
   knows('a', { ...details, orderStatus: 'CONCLUDED' });
   for (const id of ['3', '4']) {
-    await callOff(); // the second time what was handed over already
+    await callOff(); // the second time, the order is delivered already
     await poll(event(id, 'CARF', 'a'));
     expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
   }
@@ -326,7 +327,8 @@ test('after a restore, open orders are as far as iFood says, and none is printed
   knows('b', { ...settled, orderStatus: 'CANCELLED' });
   knows('c', { ...settled, orderStatus: 'CONFIRMED' });
   await catchUpAfterRestore();
-  expect(stored().map(({ status }) => status)).toEqual(['new', 'new', 'new']); // nothing was restored
+  // no backup was restored, so nothing changes
+  expect(stored().map(({ status }) => status)).toEqual(['new', 'new', 'new']);
   writeSetting('backup_restored_at', Date.now() + 1000);
   await catchUpAfterRestore();
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
@@ -374,8 +376,8 @@ test('an order whose first event is late comes with the one that overtook it', a
 test.each([
   [202, 'confirmed', 1, 'PLACED'],
   [409, 'new', 0, 'PLACED'],
-  [409, 'new', 0, 'CANCELLED'], // nobody is asked to confirm what is about to be off
-  [409, 'new', 0, 'PREPARATION_STARTED'], // or what a tablet there has accepted before
+  [409, 'new', 0, 'CANCELLED'], // the order was cancelled at iFood, so staff aren't asked to confirm it
+  [409, 'new', 0, 'PREPARATION_STARTED'], // the order was accepted on iFood's own tablet before
   [409, 'confirmed', 1, 'PLACED', 'CFM'],
   [503, 'new', 0, 'PLACED'],
 ])(
@@ -387,7 +389,7 @@ test.each([
     answers.set('POST /order/v1.0/orders/a/confirm', { status });
     const announced = recordAnnouncements();
     await poll(event('1', 'PLC', 'a'), event('2', next, 'a'));
-    // A refused one is left to staff; where no answer came, iFood is asked again.
+    // If iFood refuses, staff must decide. If it doesn't answer, the confirmation is retried.
     const tries = () => db.select().from(outbox).where(eq(outbox.kind, 'confirmation')).all();
     await vi.waitFor(() => expect(tries().map(({ attempts }) => attempts)).toEqual(status === 503 ? [1] : []));
     expect(stored()).toMatchObject([{ status: stands }]);
@@ -407,7 +409,7 @@ test('the board learns of orders for which iFood is being asked, and no longer o
     .values([
       { ...asking, orderId: 1 },
       { ...asking, orderId: 2, attempts: 1 },
-      { ...asking, orderId: 2 }, // told of it again
+      { ...asking, orderId: 2 }, // a second event for the same order
     ])
     .run();
   const shown = orderService.listOrders().map(({ id, isBeingConfirmed }) => [id, isBeingConfirmed]);
@@ -435,9 +437,9 @@ test.each([
   ['CONFIRMED', 'confirmed', 'taken'],
   ['DISPATCHED', 'confirmed', 'taken'],
   ['CANCELLED', 'delivering', 'taken'],
-  ['PLACED', 'confirmed', 'refused'], // soon the next step is told all the same
+  ['PLACED', 'confirmed', 'refused'], // the refused status is skipped, and iFood gets the next one
   [undefined, 'confirmed', 'refused'],
-  ['CONCLUDED', 'cancelled', 'refused'], // somebody must look at it there
+  ['CONCLUDED', 'cancelled', 'refused'], // staff must solve this on iFood's own page
 ] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, answer) => {
   ofType('delivery');
   for (const action of ['confirm', 'dispatch', 'requestCancellation']) {

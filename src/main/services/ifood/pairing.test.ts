@@ -7,7 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 const there = await startIfood({ stores: 2 });
 const central = await startCentralServer({ accounts: [{}], ifood: there });
 Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
-// Only now: these read the addresses as they load.
+// Imported only now, because these modules read the servers' addresses when they are loaded.
 const { db } = await import('@main/db');
 const { writeSetting } = await import('@main/db/settings');
 const { decrypt } = await import('@main/utils/crypto');
@@ -68,7 +68,8 @@ test('a second computer serves the store once somebody there says so, and the fi
   expect(ifoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 
-  // A backup of the other computer was restored here, which iFood tells nothing of since.
+  // A backup from the other computer was restored here. iFood has cancelled one of its orders since, and doesn't repeat
+  // that event.
   const { id: externalId } = Object.assign(there.orders.placeOrder(), { status: 'CANCELLED' });
   db.insert(orders).values({ source: 'ifood', externalId }).run();
   writeSetting('backup_restored_at', Date.now() + 1000);
@@ -78,7 +79,7 @@ test('a second computer serves the store once somebody there says so, and the fi
     connected: true,
     pairedElsewhere: false,
     merchantId,
-    settings: { payoutPlan: '1_week', autoConfirm: false }, // as the switch here shows
+    settings: { payoutPlan: '1_week', autoConfirm: false }, // this computer's own setting
   });
   await vi.waitFor(() => expect(account.ifoodSession!.keeper).not.toBe('de outro'));
 
@@ -138,7 +139,7 @@ test('a lost pairing keeps its settings, and statuses wait for the next one; a s
   });
 
   ifoodService.disconnect();
-  await confirm(); // nobody there waits for it
+  await confirm(); // a disconnected store gets no statuses
   expect(order.actions).toEqual([]);
   await pair();
   expect(ifoodService.getStatus().settings).toEqual({});
@@ -167,7 +168,7 @@ test('a store that was disconnected while the server was away does not come back
   ifoodService.disconnect();
   await ifoodService.autoStart();
   central.behave(COPY, 'ok');
-  await ifoodService.autoStart(); // the removal goes through at last
+  await ifoodService.autoStart(); // now the server deletes its copy
   expect(getIntegration()).toBeUndefined();
   expect(account.ifoodSession).toBeUndefined();
   await ifoodService.autoStart();
@@ -214,11 +215,11 @@ test('another store may list our dishes already: none is put there a second time
   const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
   const calabresa = menuService.createProduct({ categoryId, name: 'Calabresa', price: 45, ifoodPrice: 47 });
   await ifoodService.catalog.syncChange(id);
-  there.catalog.fillWithSample(); // the other one's
+  there.catalog.fillWithSample(); // the menu of the other store
   ifoodService.selectMerchant({ merchantId: there.merchants[1]!.id });
   await ifoodService.catalog.syncChange(id);
   expect(there.catalog.items.filter(({ name }) => name === 'Margherita')).toHaveLength(1);
-  expect(menuService.getProduct(calabresa.id)!.ifoodPrice).toBe(49.9); // as it asks
+  expect(menuService.getProduct(calabresa.id)!.ifoodPrice).toBe(49.9); // the other store's own price
   expect(waiting()).toMatchObject([{ entityType: 'listing' }]);
 });
 

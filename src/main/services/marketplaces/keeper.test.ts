@@ -26,12 +26,12 @@ test('a computer whose store another one has taken over takes nothing in, and st
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();
-  keeper = null; // a server that keeps no marks
+  keeper = null; // as on a server that stores no marks
   expect(await isServedElsewhere(store)).toBe(false);
   expect(sign).toHaveBeenCalledTimes(1);
 
   keeper = 'de outro';
-  cloudCopy.hasArrived = false; // it was chosen after the other one, but the server was away
+  cloudCopy.hasArrived = false; // this computer was chosen last, but its mark didn't reach the server
   await vi.advanceTimersByTimeAsync(60_000);
   expect(integration.isActive()).toBe(true);
 

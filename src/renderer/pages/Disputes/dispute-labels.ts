@@ -1,6 +1,6 @@
 import type { Tone } from '@renderer/ui';
 
-/** What the marketplaces' codes mean to staff. A code that a table lacks is shown as it came. */
+/** Portuguese labels for the marketplaces' codes. A code without a label is shown as it is. */
 type Labels = Readonly<Record<string, string>>;
 
 export const DISPUTE_STATUS_LABELS: Labels = {
@@ -18,7 +18,7 @@ export const DISPUTE_STATUS_LABELS: Labels = {
   UNKNOWN: 'Encerrado',
 };
 
-/** For a list: who has to act, or how it ended. */
+/** Short labels for the list. They say who must act next, or how the dispute ended. */
 export const DISPUTE_STATUS_BADGES: Readonly<Record<string, { label: string; tone: Tone }>> = {
   PENDING: { label: 'Aguardando Você', tone: 'warning' },
   ACCEPTED: { label: 'Aceito e Concluído', tone: 'success' },
@@ -51,7 +51,7 @@ export const DISPUTE_ACTION_SHORT_LABELS: Labels = {
   UNKNOWN: 'Disputa',
 };
 
-/** When the customer complained. */
+/** iFood's types of disputes, which say at what point of the order the customer complained. */
 export const DISPUTE_HANDSHAKE_TYPE_LABELS: Labels = {
   AFTER_DELIVERY: 'Após Entrega',
   DELAY: 'Atraso na Entrega',
@@ -66,7 +66,7 @@ export const DISPUTE_HANDSHAKE_TYPE_SHORT_LABELS: Labels = {
   AFTER_DELIVERY_PARTIALLY: 'Parcial',
 };
 
-/** What the restaurant may answer with. */
+/** The reasons that the restaurant can choose in an answer. */
 export const DISPUTE_REASON_LABELS: Labels = {
   HIGH_STORE_DEMAND: 'Alta Demanda na Loja',
   STORE_SYSTEM_ISSUES: 'Problemas no Sistema da Loja',

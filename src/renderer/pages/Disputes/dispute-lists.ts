@@ -4,26 +4,33 @@ import { mentions } from '@shared/utils/search';
 
 export interface DisputeFilter {
   search: string;
-  /** Those that are over, instead of those that somebody still has to answer. */
+  /** True: only finished disputes. False: only those that staff or the customer must still answer. */
   isHistory: boolean;
 }
 
 export const filterDisputes = (disputes: Dispute[], { search, isHistory }: DisputeFilter, now = new Date()) =>
   disputes.filter((dispute) => (stageOf(dispute, now) === 'finished') === isHistory && matchesSearch(dispute, search));
 
-/** A search for "#12" means the number that the list shows. */
+/**
+ * Searches the order's number as the list shows it (such as "#12"), the marketplace's order id, the customer's name and
+ * the message.
+ */
 const matchesSearch = ({ orderId, order, message }: Dispute, search: string): boolean =>
   [orderReference({ orderId, order }), orderId, order?.externalCustomerName, message].some((text) =>
     mentions(text, search),
   );
 
-/** "#12"; an order that isn't stored here goes by the marketplace's own number. */
+/**
+ * The order's number, such as "#12". If the order isn't stored in ZarnFood, the start of the marketplace's order id.
+ */
 export const orderReference = ({ orderId, order }: Pick<Dispute, 'orderId' | 'order'>): string =>
   `#${order?.id ?? orderId.slice(0, 8)}`;
 
-/** Whole seconds until the marketplace decides by itself; 0 once it has. */
+/**
+ * The whole seconds until the deadline, after which the marketplace decides without the restaurant. 0 if it has passed.
+ */
 export const secondsUntil = (deadline: Date, now: Date): number =>
   Math.max(0, Math.floor((deadline.getTime() - now.getTime()) / 1000));
 
-/** So little time is left that somebody must answer now. */
+/** True if less than two minutes are left to answer. */
 export const isUrgent = (seconds: number): boolean => seconds < 120;

@@ -8,7 +8,7 @@ const now = new Date('2026-12-25T20:00:00Z');
 const dispute = (fields: Partial<Dispute>) => ({ orderId: 'a1b2c3d4-99', status: 'PENDING', ...fields }) as Dispute;
 
 test.each([
-  ['PENDING', '2026-12-25T19:59:00Z', 'active'], // iFood hasn't told yet how it ended
+  ['PENDING', '2026-12-25T19:59:00Z', 'active'], // the deadline has passed, but iFood hasn't sent the result yet
   ['ALTERNATIVE_PROPOSED', null, 'active'],
   ['ALTERNATIVE_REPLIED', '2026-12-25T20:01:00Z', 'active'],
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],

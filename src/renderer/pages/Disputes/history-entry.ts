@@ -8,9 +8,9 @@ import { DISPUTE_REASON_LABELS } from './dispute-labels';
 export interface HistoryEntry {
   who: 'restaurant' | 'platform' | 'system';
   text: string;
-  /** What was offered or accepted. */
+  /** The proposal that was made or accepted, such as "Valor: R$ 12,50". Left out if `text` says it already. */
   offer?: string;
-  /** Addresses of the customer's pictures. */
+  /** The URLs of the customer's photos. */
   pictures: string[];
 }
 
@@ -30,7 +30,7 @@ export function readEntry({ source, status, message, metadata }: DisputeEvent): 
   };
 }
 
-/** Between "R$" and its amount stands one space or another. */
+/** Ignores which kind of space is used: between "R$" and the amount, some texts have a no-break space. */
 const containsText = (text: string, words: string) => text.replace(/\s/g, ' ').includes(words.replace(/\s/g, ' '));
 
 const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: Record<string, unknown>) =>
@@ -38,14 +38,14 @@ const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: 
 
 function textOf(message: string | null): string {
   if (!message || message === 'null') return 'Ação automática ou sem mensagem detalhada.';
-  // An offer may have been written down as it was sent.
+  // Some entries contain the proposal as JSON, as it was sent to iFood.
   const offer = message.startsWith('{') ? parseJson(message) : undefined;
   if (!isRecord(offer)) return message.replace(/[A-Z]+(_[A-Z]+)+/g, (code) => DISPUTE_REASON_LABELS[code] ?? code);
   if (offer.type === 'ADDITIONAL_TIME') return `Proposta de ${describeOffer(offer)}`;
   return offer.type === 'REFUND' ? `Proposta de reembolso: ${describeAmount(offer) ?? ''}` : message;
 }
 
-/** "+20 min: Alta Demanda na Loja" or "Valor: R$ 12,50" */
+/** Describes a proposal, for example "+20 min: Alta Demanda na Loja" or "Valor: R$ 12,50". */
 function describeOffer(offer: Record<string, unknown>): string {
   const { additionalTimeInMinutes, additionalTimeReason } = isRecord(offer.metadata) ? offer.metadata : {};
   if (offer.type === 'ADDITIONAL_TIME') {

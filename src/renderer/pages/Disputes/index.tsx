@@ -9,20 +9,24 @@ import { DisputeList } from './components/DisputeList';
 import { filterDisputes } from './dispute-lists';
 import { useDisputes } from './useDisputes';
 
-/** What customers complain of at iFood and 99Food, and where the restaurant answers them. */
+/** The page with the customers' disputes at iFood and 99Food, where staff answer them. */
 export default function DisputesPage() {
   const { disputes, refresh, ...reading } = useDisputes();
   const [search, setSearch] = useState('');
   const [isHistory, setIsHistory] = useState(false);
-  /** Undefined while nobody has chosen any. */
+  /**
+   * The id of the dispute that is open. Null: staff have closed it. Undefined: none was chosen yet, so the first one
+   * opens by itself.
+   */
   const [chosenId, setChosenId] = useState<number | null>();
   const now = useNow();
 
   const shown = useMemo(() => filterDisputes(disputes, { search, isHistory }, now), [disputes, search, isHistory, now]);
   const selected = shown.find(({ id }) => id === chosenId);
 
-  // The first one opens by itself, but none takes the place of another: its buttons would be where somebody is about to
-  // press. On a narrow window it would hide the list.
+  // The first dispute opens by itself. When an open dispute leaves the list, no other one takes its place, because
+  // staff might press a button that now belongs to another dispute. In a narrow window no dispute opens by itself,
+  // because it would hide the list.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
@@ -86,5 +90,5 @@ export default function DisputesPage() {
   );
 }
 
-/** Whether there is room for a dispute beside the list: the class `lg`. */
+/** True if the window is wide enough to show a dispute beside the list. Same width as Tailwind's `lg`. */
 const isWide = () => matchMedia('(width >= 64rem)').matches;

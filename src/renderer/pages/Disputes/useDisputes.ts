@@ -2,10 +2,10 @@ import { useIpc } from '@renderer/lib/ipc';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useCallback, useEffect, useState } from 'react';
 
-/** Browsers hear no events. */
+/** The list is also reloaded at an interval, because a browser on the network gets no events. */
 const REFRESH_EVERY_MS = 30_000;
 
-/** The disputes of both marketplaces, newest first. */
+/** Loads the disputes of iFood and 99Food, newest first, and keeps them up to date. */
 export function useDisputes() {
   const { on } = useIpc();
   const { disputes, fetchDisputes } = useIfoodStore();

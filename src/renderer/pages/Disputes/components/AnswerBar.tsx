@@ -11,7 +11,7 @@ import { isUrgent, secondsUntil } from '../dispute-lists';
 import { AcceptForm, MoreTimeForm, RejectForm } from './AnswerForms';
 import { ProposalAmountModal } from './ProposalAmountModal';
 
-/** To whichever dispute is shown. */
+/** An answer without the dispute's id, which `DisputeDetail` adds. */
 export type Answer = DisputeAnswer extends infer Each
   ? Each extends unknown
     ? Omit<Each, 'disputeId'>
@@ -22,16 +22,16 @@ interface AnswerBarProps {
   dispute: Dispute;
   facts: DisputeFacts;
   now: Date;
-  /** Answers whether the marketplace has taken it. */
+  /** Sends the answer, and then shows `sentText`. Resolves to true if the marketplace has accepted the answer. */
   onRespond: (answer: Answer, sentText: string) => Promise<boolean>;
 }
 
 const SENT = 'Resposta enviada com sucesso!';
 
-/** What the restaurant may say to the customer's wish, and until when. */
+/** The buttons and forms with which the restaurant answers a dispute, and the time that is left for it. */
 export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
   const [open, setOpen] = useState<'accept' | 'reject' | 'time' | 'amount' | null>(null);
-  /** One answer at a time: the next might say the opposite. */
+  /** While an answer is being sent, the buttons are disabled: a second answer might say the opposite. */
   const [isSending, setIsSending] = useState(false);
   const close = () => setOpen(null);
   const alternatives = readAlternatives(dispute.alternatives);
@@ -39,7 +39,7 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
   const time = alternatives.find(({ type }) => type === 'ADDITIONAL_TIME');
   const isBenefit = money?.type === 'BENEFIT';
 
-  /** What was typed stays until the marketplace has taken the answer. */
+  /** Sends an answer. The form stays open with its text until the marketplace has accepted the answer. */
   async function respond(answer: Answer, sentText = SENT) {
     setIsSending(true);
     if (await onRespond(answer, sentText)) close();
@@ -125,7 +125,7 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
   );
 }
 
-/** The restaurant has made an offer, and the customer has answered it. */
+/** A notice that the customer has answered the restaurant's proposal. */
 function Reply({ dispute: { status, action } }: { dispute: Dispute }) {
   if (status !== 'ALTERNATIVE_REPLIED' && status !== 'ALTERNATIVE_REJECTED_BY_CUSTOMER') return null;
   return (

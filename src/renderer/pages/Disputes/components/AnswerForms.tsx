@@ -11,13 +11,13 @@ const asOptions = (reasons: string[]) =>
 
 interface AnswerFormProps {
   title: string;
-  /** What sends it, and whether all that it needs is there. */
+  /** The button that sends the form. It is enabled when `isReady` says that the form is complete. */
   confirm: { label: string; variant: 'primary' | 'danger'; isReady: boolean; run: () => unknown };
   onCancel: () => void;
   children: ReactNode;
 }
 
-/** The button that opened the form is gone, and with it the focus. */
+/** Moves the focus to the form's first field. The button that had the focus is no longer shown. */
 const focusFirst = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('textarea, [role=radio]')?.focus();
 
 function AnswerForm({ title, confirm, onCancel, children }: AnswerFormProps) {
@@ -41,7 +41,7 @@ interface AcceptFormProps {
   onCancel: () => void;
 }
 
-/** iFood wants to know why the restaurant agrees. */
+/** Accepts the dispute. iFood requires one of its own reasons for that. */
 export function AcceptForm({ reasons, onConfirm, onCancel }: AcceptFormProps) {
   const [reason, setReason] = useState<string | null>(null);
   const [detail, setDetail] = useState('');

@@ -9,7 +9,7 @@ interface ComplaintProps {
   facts: DisputeFacts;
 }
 
-/** What the customer says, shows, and wants their money back for. */
+/** The customer's message, their photos, and the items for which they want their money back. */
 export function Complaint({ message, date, facts: { pictures, items } }: ComplaintProps) {
   const evidence = [
     ...pictures.map((url, index) => ({ url, alt: `Evidência ${index + 1}` })),

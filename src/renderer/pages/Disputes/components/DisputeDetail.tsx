@@ -24,15 +24,15 @@ import { NegotiationHistory } from './NegotiationHistory';
 
 interface DisputeDetailProps {
   disputeId: number;
-  /** It was answered, or marked as read. */
+  /** Called when the dispute was answered or marked as read. */
   onUpdated: () => Promise<unknown>;
   onClose: () => void;
 }
 
-/** One dispute of either marketplace, and the restaurant's answer to it. */
+/** Shows one dispute from iFood or 99Food, and lets staff answer it. */
 export function DisputeDetail({ disputeId, onUpdated, onClose }: DisputeDetailProps) {
   const dispute = useRequest(IpcChannel.IFOOD_GET_DISPUTE, [disputeId], { reloadOn: ['disputes:updated'] });
-  // In a browser, no event tells of the change.
+  // A browser on the network gets no events, so the dispute is also reloaded after each answer.
   const update = () => Promise.all([dispute.reload(), onUpdated()]);
   return (
     <Loaded request={dispute} skeleton={<output className="text-muted m-auto">Carregando detalhes...</output>}>
@@ -124,7 +124,10 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
   );
 }
 
-/** Whoever sees how a dispute ended has read it. One that ends under their eyes, they mark themselves. */
+/**
+ * Marks a finished dispute as read as soon as it is shown. If the deadline passes after the customer's reply
+ * (ALTERNATIVE_REPLIED), staff mark the dispute with the button instead.
+ */
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;

@@ -20,7 +20,7 @@ interface DisputeListProps {
   isHistory: boolean;
   isSearched: boolean;
   isLoading: boolean;
-  /** What is listed may be out of date. */
+  /** True if the last request for the disputes failed. The list may then be out of date. */
   hasFailed: boolean;
   onSelect: (id: number) => void;
   onChangeView: () => void;
@@ -94,7 +94,7 @@ interface DisputeItemProps {
   onSelect: (id: number) => void;
 }
 
-/** The restaurant has to answer these, or had to. */
+/** The statuses in which the restaurant must answer before a deadline. */
 const HAVE_DEADLINES: Dispute['status'][] = ['PENDING', 'ALTERNATIVE_REPLIED', 'ALTERNATIVE_REJECTED_BY_CUSTOMER'];
 
 const DisputeItem = memo(function DisputeItem({ dispute, isSelected, isHistory, onSelect }: DisputeItemProps) {
@@ -102,7 +102,7 @@ const DisputeItem = memo(function DisputeItem({ dispute, isSelected, isHistory, 
   const { handshakeType } = readFacts(metadata);
   const { label, tone } = DISPUTE_STATUS_BADGES[status] ?? { label: status, tone: 'neutral' };
   return (
-    // Years of history cost nothing while they are out of sight.
+    // The browser skips the layout of entries that are out of sight, so a history of several years stays fast.
     <li className="[contain-intrinsic-size:auto_8rem] [content-visibility:auto]">
       <button
         type="button"

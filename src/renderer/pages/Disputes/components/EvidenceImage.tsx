@@ -6,14 +6,14 @@ import { Clock, Eye, ImageOff } from 'lucide-react';
 import { useState } from 'react';
 
 interface EvidenceImageProps {
-  /** Where the marketplace keeps it: only the back end can fetch it from there. */
+  /** The photo's URL at the marketplace. Only the back end can download it, because that needs a token. */
   url: string;
   alt: string;
-  /** Its size. */
+  /** The class names for the photo's size. */
   className?: string;
 }
 
-/** A customer's photo, which a press shows as large as it goes. */
+/** Shows a photo that the customer has sent. A click opens it in full size. */
 export function EvidenceImage({ url, alt, className }: EvidenceImageProps) {
   const picture = useRequest(IpcChannel.IFOOD_FETCH_EVIDENCE, [{ url }]);
   const [isOpen, setIsOpen] = useState(false);

@@ -7,13 +7,13 @@ import { useState } from 'react';
 
 interface ProposalAmountModalProps {
   alternative: DisputeAlternative;
-  /** 0 where there is no limit. */
+  /** The highest amount that may be offered, in cents. 0 if there is no limit. */
   maxAmountCents: number;
   onConfirm: (cents: number, message: string) => unknown;
   onClose: () => void;
 }
 
-/** Asks how much is offered to the customer instead of what they asked for. */
+/** Asks staff how much money or which voucher value they offer the customer instead of a cancellation. */
 export function ProposalAmountModal({ alternative, maxAmountCents, onConfirm, onClose }: ProposalAmountModalProps) {
   const [amount, setAmount] = useState<number | null>(null);
   const [message, setMessage] = useState('');
