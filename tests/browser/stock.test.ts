@@ -237,13 +237,13 @@ test('boxes on an invoice are converted, and enter the stock as single cans', as
   await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
   // The list first shows the old orders, so wait for the row of the new one.
   await page.locator(`::-p-xpath(//tr[contains(., "#${id}")]//button[. = "Dar Entrada"])`).click();
-  await see('O pedido conta em CX, o estoque em un.');
+  await see('O pedido está em CX, e o estoque em un.');
   await press('Confirmar Entrada');
   await see('Receber sem converter a unidade?');
   await type('', 'Escape');
   await retype('Quantos un há em 1 CX', '12');
   await press('Converter');
-  await page.waitForFunction(() => !document.body.innerText.includes('O pedido conta em CX'));
+  await page.waitForFunction(() => !document.body.innerText.includes('O pedido está em CX'));
   // If staff empty the cost field, the order's cost counts and not 0.
   await retype('Custo unitário de Cola lata', '');
   await type('', 'Backspace');

@@ -50,7 +50,9 @@ describe('purchase orders', () => {
       });
     }
     // Another screen was opened before the first delivery was booked, so it still offers all 10 kg.
-    expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow('Arroz: falta receber 4 un');
+    expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow(
+      'Arroz: parte já foi recebida em outra tela; faltam só 4 un',
+    );
     expect(purchaseService.receiveOrder(arrival(order, 4, 4.123456))).toMatchObject({
       status: 'received',
       items: [{ quantityReceived: 10, unitCost: 4.123456, totalCost: 41.23 }],
@@ -124,7 +126,7 @@ describe('purchase orders', () => {
       { id: known!.id, quantityReceived: 10, unitCost: 1 },
       { id: other!.id, quantityReceived: 11, unitCost: 1 },
     ];
-    expect(() => purchaseService.receiveOrder({ id: order, items, requestId: 'entrega-1' })).toThrow('falta receber');
+    expect(() => purchaseService.receiveOrder({ id: order, items, requestId: 'entrega-1' })).toThrow('faltam só');
     expect(read(productId)).toMatchObject({ stockQuantity: 0, avgCostPrice: 0 });
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', items: [{ quantityReceived: 0 }, {}] });
 

@@ -451,7 +451,7 @@ describe('stock counts', () => {
     ]);
 
     expect(() => menuService.updateProduct({ id: meat, stockUnit: 'g' })).toThrow(
-      'O balanço "Junho" conta este item em kg',
+      'O balanço "Junho" tem este item em kg',
     );
     stockService.submitStockCount(
       count,

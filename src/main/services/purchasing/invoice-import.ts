@@ -56,7 +56,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
         if (productId) linkIgnoredLine(line, productId);
         return productId;
       });
-      if (linked.length === 0) throw new Refusal('Nenhum item foi vinculado ao estoque.');
+      if (linked.length === 0)
+        throw new Refusal('Nenhum item foi vinculado ao estoque. Escolha o produto de pelo menos um item.');
       return requireOrder(earlier.id);
     }
     if (earlier) changeOrder(earlier.id, { status: 'cancelled' });
@@ -142,7 +143,7 @@ function productFor(item: NFeItem, { productId, createNew, newProductData }: Mat
 function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['newProductData']>): number {
   const stockUnit = columns.stockUnit || item.unit || 'un';
   const cost = costPerStockUnit(stockUnit, item);
-  return refuseBrokenLink('Esta categoria não existe mais.', () =>
+  return refuseBrokenLink('Esta categoria não existe mais. Escolha outra.', () =>
     db
       .insert(products)
       .values({

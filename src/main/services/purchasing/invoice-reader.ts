@@ -20,6 +20,8 @@ const LARGEST_INVOICE = 5_000_000;
 /** The largest quantity or amount that is accepted. With larger ones, sums would no longer be exact. */
 const LARGEST_VALUE = 1_000_000_000;
 
+const NOT_AN_INVOICE = 'Este arquivo não é uma nota fiscal eletrônica (NF-e). Escolha outro.';
+
 const parser = new XMLParser({
   ignoreAttributes: false,
   attributeNamePrefix: '@',
@@ -37,7 +39,7 @@ export function readInvoice(xml: string): Invoice {
   const document = parse(xml);
   const invoice = find(document, 'infNFe');
   const lines = find(invoice, 'det');
-  if (!Array.isArray(lines)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
+  if (!Array.isArray(lines)) throw new Refusal(NOT_AN_INVOICE);
   const invoiceDate = textOf(invoice, 'dhEmi') || textOf(invoice, 'dEmi');
   return {
     invoiceKey: readKey(document, invoice),
@@ -51,9 +53,11 @@ export function readInvoice(xml: string): Invoice {
 }
 
 function parse(xml: string): unknown {
-  if (typeof xml !== 'string' || xml.length > LARGEST_INVOICE) throw new Refusal('O arquivo é grande demais.');
+  if (typeof xml !== 'string' || xml.length > LARGEST_INVOICE) {
+    throw new Refusal('O arquivo é grande demais para uma nota fiscal. Escolha outro.');
+  }
   // A DOCTYPE can declare entities that let a small file grow until the memory is full. Real invoices have none.
-  if (/<!DOCTYPE/i.test(xml)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
+  if (/<!DOCTYPE/i.test(xml)) throw new Refusal(NOT_AN_INVOICE);
   try {
     return parser.parse(xml.trim(), true);
   } catch (error) {
@@ -161,7 +165,9 @@ function textOf(within: unknown, name: string): string {
 function numberOf(within: unknown, name: string): number {
   const text = textOf(within, name);
   if (text !== '' && !(/^\d+(\.\d+)?$/.test(text) && Number(text) <= LARGEST_VALUE)) {
-    throw new Refusal(`A nota traz um valor que não pode ser lido: ${name} "${text}".`);
+    throw new Refusal(
+      `A nota traz um valor que não pode ser lido: ${name} "${text}". Peça outro arquivo ao fornecedor.`,
+    );
   }
   return Number(text);
 }

@@ -50,7 +50,9 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
   const pending = pendingQuantity(line);
   // Someone has booked the same delivery on another screen.
   if (roundQuantity(quantityReceived - pending) > 0) {
-    throw new Refusal(`${line.itemName}: falta receber ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`);
+    throw new Refusal(
+      `${line.itemName}: parte já foi recebida em outra tela; faltam só ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`,
+    );
   }
   const received = roundQuantity(line.quantityReceived + quantityReceived);
   db.update(purchaseOrderItems)

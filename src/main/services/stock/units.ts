@@ -14,7 +14,11 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
   if (!factor || factor === 1) return;
   const waiting = db.select().from(stockCounts).where(ne(stockCounts.status, 'approved')).all();
   const count = waiting.find((each) => countLines(each).some(({ productId }) => productId === id));
-  if (count) throw new Refusal(`O balanço "${count.name}" conta este item em ${stockUnit}. Aprove-o antes.`);
+  if (count) {
+    throw new Refusal(
+      `O balanço "${count.name}" tem este item em ${stockUnit}. Aprove o balanço antes de mudar a unidade.`,
+    );
+  }
   db.run(sql`
     UPDATE products SET
       stock_quantity = round(stock_quantity * ${factor}, 6),

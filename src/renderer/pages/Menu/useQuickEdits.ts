@@ -72,7 +72,8 @@ export type QuickEditing = ReturnType<typeof useQuickEdits>;
  */
 async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, categoryOrder, productOrders }: QuickEdits) {
   const changes = [...pendingChanges].map(([id, edit]) => ({ id, ...edit }));
-  if (changes.some(({ name }) => name?.trim() === '')) throw new Error('Há um produto sem nome.');
+  if (changes.some(({ name }) => name?.trim() === ''))
+    throw new Error('Há um produto sem nome. Preencha o nome antes de salvar.');
   if (changes.length > 0) {
     await orThrow(invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes));
   }

@@ -96,8 +96,8 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
           <InvoiceSummary invoice={invoice} />
           {invoice.earlierOrderId && (
             <Notice>
-              Esta nota já está no pedido #{invoice.earlierOrderId}. Abaixo, o que dela ainda pode ser vinculado ao
-              estoque.
+              Esta nota já está no pedido #{invoice.earlierOrderId}. Abaixo estão os itens dela que ainda podem ser
+              vinculados ao estoque.
             </Notice>
           )}
           <section>

@@ -132,7 +132,11 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
           </Field>
           <Field
             label="Estoque Inicial"
-            hint={ingredientId ? 'Muda por acertos, compras e vendas.' : undefined}
+            hint={
+              ingredientId
+                ? 'Compras e vendas mudam este número. Para corrigir, use "Acerto" no Inventário.'
+                : undefined
+            }
             className="sm:col-span-2"
           >
             <NumberInput

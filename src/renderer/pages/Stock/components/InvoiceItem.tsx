@@ -68,7 +68,8 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
         </p>
         {product && unitsIn(item.unit || 'un', product.stockUnit) !== 1 && (
           <p className="mt-1 text-sm font-semibold">
-            A nota conta em {item.unit || 'un'}, o estoque em {product.stockUnit}: confira a quantidade no pedido.
+            A nota está em {item.unit || 'un'}, e o estoque em {product.stockUnit}: converta a unidade ao receber o
+            pedido.
           </p>
         )}
       </div>

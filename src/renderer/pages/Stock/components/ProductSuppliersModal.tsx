@@ -44,7 +44,7 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
   return (
     <Dialog
       title={`Fornecedores de ${productName}`}
-      description="A reposição inteligente pede ao fornecedor preferencial."
+      description="A Reposição Inteligente cria os pedidos de compra para o fornecedor preferencial."
       onClose={onClose}
       footer={<Button onClick={onClose}>Fechar</Button>}
     >

@@ -72,7 +72,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   async function convert(line: Line, perUnit: number) {
     const conversion = { id: orderId, lineId: line.id, perUnit, updatedAt: stored.data!.updatedAt };
     const request = invoke(IpcChannel.PURCHASE_CONVERT_LINE, conversion);
-    if (!(await orToast(request, 'Erro ao corrigir o pedido'))) return;
+    if (!(await orToast(request, 'Erro ao converter a unidade'))) return;
     const { [line.id]: _quantity, ...otherQuantities } = quantities;
     const { [line.id]: _cost, ...otherCosts } = costs;
     setQuantities(otherQuantities);
@@ -143,11 +143,14 @@ function warningAbout(lines: Line[]): { title: string; description: string } | u
   if (unconverted.length > 0) {
     return {
       title: 'Receber sem converter a unidade?',
-      description: `O pedido não conta como o estoque: ${unconverted.join(', ')}.`,
+      description: `O pedido e o estoque usam unidades diferentes em: ${unconverted.join(', ')}. Volte e use "Converter", ou o estoque ficará errado.`,
     };
   }
   if (lines.length === 0 || lines.some(({ productId }) => productId !== null)) return undefined;
-  return { title: 'Receber sem mudar o estoque?', description: 'Nenhum item que chega está vinculado ao estoque.' };
+  return {
+    title: 'Receber sem mudar o estoque?',
+    description: 'Nenhum item recebido está vinculado ao estoque. Para vincular, volte e importe a nota de novo.',
+  };
 }
 
 interface LineRowProps {
@@ -228,7 +231,7 @@ function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
   return (
     <div className="tint-warning tinted mt-1 rounded-md border p-2 text-sm">
       <p className="font-semibold">
-        O pedido conta em {unit}, o estoque em {stockUnit}.
+        O pedido está em {unit}, e o estoque em {stockUnit}.
       </p>
       <div className="mt-1.5 flex items-center gap-2">
         <span className="whitespace-nowrap">1 {unit} =</span>

@@ -64,7 +64,7 @@ export function Suppliers() {
                 <EmptyState
                   icon={Truck}
                   title="Nenhum fornecedor cadastrado"
-                  description="Quem emite uma nota importada é cadastrado sozinho."
+                  description="Ao importar uma nota, o fornecedor é cadastrado automaticamente."
                   className="border-line bg-surface rounded-lg border"
                 />
               }

@@ -106,7 +106,7 @@ export function BalanceTab() {
               <EmptyState
                 icon={ClipboardList}
                 title="Nenhum balanço ainda"
-                description="Conte o que está nas prateleiras, mesmo com a casa vendendo: o gerente aprova, e o estoque se corrige."
+                description="Conte o que está nas prateleiras, mesmo durante as vendas. O estoque é corrigido quando o gerente aprova o balanço."
                 className="border-line bg-surface rounded-lg border"
               />
             }

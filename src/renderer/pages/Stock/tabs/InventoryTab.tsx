@@ -144,7 +144,7 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
       <EmptyState
         icon={PackageSearch}
         title="Nenhum item encontrado"
-        description="Aparecem aqui os produtos com controle de estoque que passam pelos filtros."
+        description="Só aparecem produtos com controle de estoque. Mude os filtros ou a busca para ver outros."
         className="border-line bg-surface rounded-lg border"
       />
     );
