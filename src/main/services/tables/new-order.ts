@@ -10,8 +10,8 @@ import { setTableStatus } from './open-bill';
 
 /**
  * Adds an order to a table's bill. A request that is repeated after a lost answer adds no second order. `waiter` is set
- * if the order comes from a phone: then the table's stored status stays, and phones still show that it has to be
- * cleaned.
+ * if the order comes from a phone. The table's stored status then stays as it is: if the table still has to be cleaned,
+ * phones go on showing that.
  */
 export function addOrder(
   request: TableOrderRequest,

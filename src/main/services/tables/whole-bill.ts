@@ -35,8 +35,8 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
     const due = sumMoney([total, serviceFee]);
     const discount = Math.min(payment.discount, due);
 
-    // The newest order gets the service fee. It also gets the discount, and the older orders get what exceeds its
-    // total.
+    // The newest order gets the service fee, and the discount up to its total. The older orders get the rest of the
+    // discount.
     let left = discount;
     for (const [index, order] of bill.entries()) {
       const fee = index === 0 ? serviceFee : 0;

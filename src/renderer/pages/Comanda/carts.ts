@@ -25,7 +25,7 @@ interface Order {
    * The ids of the guests' open orders, as the waiter saw them. If missing, whoever sits at the table gets the order.
    */
   bill?: number[];
-  /** The table where those guests sit now, if they have moved. */
+  /** The table that the guests have moved to since then. Missing: they still sit at the cart's table. */
   movedTo?: number;
   /**
    * Set when the order is first sent. If it is sent again unchanged, the id is the same, so the kitchen gets it once.
@@ -54,7 +54,7 @@ interface Sender {
   session: string | null;
 }
 
-/** By the table's number. */
+/** The carts by the numbers of their tables. */
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
@@ -158,7 +158,7 @@ export function warnOfUnsentCarts(): void {
   if (tables.length > 0) notify.error(`Enviando o pedido (mesa ${tables.join(', ')}). Não feche esta página.`);
 }
 
-/** Sends the orders again whose answer is still missing, because the connection, the session or the page had ended. */
+/** Sends all unanswered orders again, for example after a lost connection or a reload of the page. */
 export function resendCarts(): void {
   useCarts.setState(latestCarts(), true);
   for (const [number, cart] of Object.entries(useCarts.getState())) {
@@ -167,7 +167,7 @@ export function resendCarts(): void {
 }
 onReturn(resendCarts);
 
-/** The requestIds that this tab has sent and still waits for an answer to: they aren't sent twice at once. */
+/** The requestIds of the orders that are being sent right now, so that none is sent twice at the same time. */
 const underway = new Set<string>();
 
 /**
@@ -178,8 +178,7 @@ async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
   const { requestId, sentAt, sentBy, lines, bill, movedTo = tableNumber } = cart;
-  // The order counts for the waiter who sent it. If another waiter has signed in since, it needs the sender's old
-  // session.
+  // If the waiter who sent the order has signed out since, it is sent with their old session, and so counts for them.
   const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
   if (!oldSession && !browserSession.token()) return;
   if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
@@ -203,7 +202,7 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // The signed-in waiter is asked for the PIN, and the order is sent again after that.
+    // The signed-in waiter must enter the PIN again. The order stays `sending`, and is sent after that.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;

@@ -52,7 +52,7 @@ export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now:
     };
   }
   const created = parseDbDate(createdAt) ?? now;
-  // If the clock of the kitchen's screen is slow, a new order would seem to come from the future.
+  // If the clock of the kitchen's screen is slow, a new order seems to come from the future. It then counts as new.
   const since = created < now ? created : now;
   const minutes = minutesBetween(since, now);
   return {

@@ -2,8 +2,8 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` has a
- * text for each card, which changes with its button.
+ * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` has
+ * the id and status of each order, as one text.
  */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);

@@ -50,7 +50,7 @@ test('the total ignores a remaining 0.0001 of a unit, and includes a third of th
   expect(items).toHaveLength(1);
   const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
   expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
-  // Of a discount of 50, this payment uses 11. The rest covers the 20 that are left.
+  // This payment uses 10 of the discount of 50. The rest of it covers the 20 that are left.
   expect(totalsOf([divideUnit(items[0]!, 3)], { ...charges, discount: 50, billDiscount: 50 })).toMatchObject({
     due: 0,
     left: 0,

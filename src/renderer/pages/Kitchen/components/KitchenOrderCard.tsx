@@ -34,8 +34,8 @@ interface KitchenOrderCardProps extends Wait {
 }
 
 /**
- * True if a card needs no new rendering. Each reload brings up to 200 orders as new objects, but only one or two of
- * them have changed.
+ * True if a card needn't be rendered again. Each reload brings all orders as new objects, 200 on a busy evening, but
+ * only one or two of them have changed.
  */
 const isSameCard = (last: KitchenOrderCardProps, next: KitchenOrderCardProps): boolean =>
   last.waitingTime === next.waitingTime &&

@@ -81,8 +81,8 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // The next guest may pay the same amount for the same items. The table has changed by then, so the id is another
-    // one.
+    // The id depends on the table, too. The next guest may pay the same amount for the same items, and that is another
+    // payment. The table has changed by then, so it gets a new id.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
