@@ -73,7 +73,7 @@ export class CustomerService {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
       const known = this.findByPhone(customer.phone);
-      if (!known) return seenByAll(db.insert(customers).values(customer).returning().get());
+      if (!known) return announceChange(db.insert(customers).values(customer).returning().get());
       const { name = known.name } = customer;
       if (keep && name !== known.name && !isUnnamed(known)) return { ...known, isTaken: true };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
@@ -164,10 +164,10 @@ export class CustomerService {
 
 function write(id: number, changes: Partial<Customer>): Customer | undefined {
   const changed = db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
-  return changed && seenByAll(changed);
+  return changed && announceChange(changed);
 }
 
-function seenByAll(customer: Customer): Customer {
+function announceChange(customer: Customer): Customer {
   afterCommit(() => announce('customers:updated', { id: customer.id }));
   return customer;
 }

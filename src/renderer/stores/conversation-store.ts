@@ -65,7 +65,7 @@ interface ConversationState {
   sendMessage: (content: string) => void;
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
-  takeBack: (message: OutgoingMessage) => void;
+  discard: (message: OutgoingMessage) => void;
   /** Shows a message that was stored. Calling it twice with the same message is harmless. */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
@@ -217,7 +217,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     sendMessage: (content) => write(content),
     sendMedia: (file, caption) => write(caption, file),
     sendAgain: (message) => send({ ...message, failure: undefined }),
-    takeBack: ({ id }) => set(({ outgoing }) => ({ outgoing: outgoing.filter((each) => each.id !== id) })),
+    discard: ({ id }) => set(({ outgoing }) => ({ outgoing: outgoing.filter((each) => each.id !== id) })),
 
     addMessage(message) {
       const { id, conversationId, direction, sentAt } = message;

@@ -24,7 +24,7 @@ import { ENDLESS_LOGS } from '../logging/log-files';
 import { deleteChats } from '../whatsapp/history';
 
 /** What stays of an order's notes: the order's number at its marketplace, such as "[IFOOD #1234]". */
-const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
+const marketplaceNumber = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
 /**
  * Deletes a customer and everything that identifies them: chats, files, addresses and notes. Their orders stay without
@@ -60,7 +60,7 @@ function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): 
       customerDocument: null,
       addressSnapshot: null,
       deliveryObservations: null,
-      notes: marker,
+      notes: marketplaceNumber,
     })
     .where(isAmong(orders.id, ids))
     .run();

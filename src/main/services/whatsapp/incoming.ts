@@ -18,7 +18,7 @@ import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
-import { noteHeard } from './sending';
+import { allowRepeat } from './sending';
 import { LABELS } from './transcription';
 import { whatsappService } from './whatsapp.service';
 import {
@@ -50,7 +50,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
     return isKnown ? undefined : store(message, externalId);
   });
   if (!stored) return;
-  noteHeard(address);
+  allowRepeat(address);
   const { chat, messageId } = stored;
   if (!file) return announceMessage(chat, messageId, message.type);
   const arrival = keepAttachment(chat, messageId, file);

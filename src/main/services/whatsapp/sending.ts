@@ -38,7 +38,7 @@ function remember(address: string, text: LastText, forMs: number): void {
  * Call it when a customer has written. The same answer as before, such as "Sim", is then meant as a new one and not a
  * double click.
  */
-export function noteHeard(address: string): void {
+export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
 

@@ -1,5 +1,5 @@
 import { cn, formatDay, formatTime, type RequestState, useRequest } from '@renderer/lib';
-import { useVirtualWaiter } from '@renderer/lib/useVirtualWaiter';
+import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { Badge, EmptyState, Loaded } from '@renderer/ui';
 import type { Message } from '@shared/channels/conversations';
 import type { Conversation } from '@shared/channels/customers';
@@ -19,7 +19,7 @@ const STATUS_LABELS: Record<Conversation['status'], string> = {
 /** The customer's chats, latest first. Clicking on one shows its messages. */
 export function CustomerConversations({ request }: { request: RequestState<Conversation[]> }) {
   const [expandedId, setExpandedId] = useState<number | null>(null);
-  const hasWaiter = useVirtualWaiter();
+  const isAttendantOn = useIsAttendantOn();
   return (
     <Loaded request={request} skeleton={<Searching>Buscando histórico de conversas...</Searching>}>
       {(conversations) => (
@@ -38,7 +38,7 @@ export function CustomerConversations({ request }: { request: RequestState<Conve
                   >
                     <span className="flex flex-wrap items-center gap-2 font-bold">
                       Conversa via WhatsApp
-                      <Badge>{status === 'bot' && !hasWaiter ? 'Em aberto' : STATUS_LABELS[status]}</Badge>
+                      <Badge>{status === 'bot' && !isAttendantOn ? 'Em aberto' : STATUS_LABELS[status]}</Badge>
                       {lastMessageAt && (
                         <span className="text-muted ml-auto text-sm font-normal">
                           {formatDay(lastMessageAt)} {formatTime(lastMessageAt)}

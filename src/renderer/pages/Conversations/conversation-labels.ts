@@ -47,8 +47,8 @@ const OPEN: StatusLook = {
  * How a chat is shown. While the attendant is off, a chat that is meant for it shows as open, because staff must
  * answer.
  */
-export const lookOf = (status: ConversationEntry['status'], hasWaiter: boolean): StatusLook =>
-  status === 'bot' && !hasWaiter ? OPEN : STATUS_LOOKS[status];
+export const lookOf = (status: ConversationEntry['status'], isAttendantOn: boolean): StatusLook =>
+  status === 'bot' && !isAttendantOn ? OPEN : STATUS_LOOKS[status];
 
 export const CONVERSATION_FILTERS: readonly { value: ConversationFilter; label: string }[] = [
   { value: 'all', label: 'Todas' },

@@ -1,6 +1,6 @@
 import { CustomerAvatar } from '@renderer/components/Customers/CustomerAvatar';
 import { cn, errorText } from '@renderer/lib';
-import { useVirtualWaiter } from '@renderer/lib/useVirtualWaiter';
+import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Badge, Button, IconButton, toast } from '@renderer/ui';
 import type { ConversationEntry } from '@shared/channels/conversations';
@@ -26,8 +26,8 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
   const { id, status, provider } = conversation;
   const { transferToHuman, returnToBot, resolve, setSidebarMode, closeConversation } = useConversationStore.getState();
   const sidebarMode = useConversationStore((state) => state.sidebarMode);
-  const hasWaiter = useVirtualWaiter();
-  const { badge, tone } = lookOf(status, hasWaiter);
+  const isAttendantOn = useIsAttendantOn();
+  const { badge, tone } = lookOf(status, isAttendantOn);
   const isHumans = status === 'active' || status === 'transferred';
 
   /** Hides the buttons' icons in a narrow window, because a transferred chat has three buttons. */
@@ -55,7 +55,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
           Assumir
         </Button>
       )}
-      {isHumans && hasWaiter && (
+      {isHumans && isAttendantOn && (
         <Button size="sm" icon={Bot} onClick={change(returnToBot)} className={cn('text-info', compact)}>
           Devolver ao Bot
         </Button>

@@ -9,7 +9,7 @@ import { ProviderMark } from './ProviderMark';
 
 interface ConversationItemProps {
   conversation: ConversationEntry;
-  hasWaiter: boolean;
+  isAttendantOn: boolean;
   isSelected: boolean;
   /** True if a message to this customer couldn't be sent. */
   hasUnsent: boolean;
@@ -21,7 +21,7 @@ interface ConversationItemProps {
 
 export const ConversationItem = memo(function ConversationItem({
   conversation,
-  hasWaiter,
+  isAttendantOn,
   isSelected,
   hasUnsent,
   now,
@@ -29,7 +29,7 @@ export const ConversationItem = memo(function ConversationItem({
   onKeyDown,
 }: ConversationItemProps) {
   const { id, status, unreadCount, lastMessageAt, provider, customerPhone } = conversation;
-  const { icon: Icon, meaning, avatar } = lookOf(status, hasWaiter);
+  const { icon: Icon, meaning, avatar } = lookOf(status, isAttendantOn);
   const name = nameOf(conversation);
   return (
     <button

@@ -1,9 +1,9 @@
 import { cn, joinClasses } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import { isOverlayOpen } from '@renderer/lib/overlays';
+import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useNow } from '@renderer/lib/useNow';
-import { useVirtualWaiter } from '@renderer/lib/useVirtualWaiter';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, IconButton, SearchInput } from '@renderer/ui';
 import { Bot, MessageCirclePlus, Settings2, Trash2 } from 'lucide-react';
@@ -33,7 +33,7 @@ export function ConversationList({ className }: { className?: string }) {
   const { find, showOlder } = useConversationStore.getState();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const mayManage = useMayManage();
-  const hasWaiter = useVirtualWaiter();
+  const isAttendantOn = useIsAttendantOn();
   const now = useNow(30_000);
   const searchField = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLUListElement>(null);
@@ -107,7 +107,7 @@ export function ConversationList({ className }: { className?: string }) {
                 value === filter ? 'bg-brand text-on-brand' : 'text-muted hover:bg-sunken hover:text-ink',
               )}
             >
-              {value === 'bot' && !hasWaiter ? lookOf('bot', hasWaiter).meaning : label}
+              {value === 'bot' && !isAttendantOn ? lookOf('bot', isAttendantOn).meaning : label}
             </button>
           ))}
         </div>
@@ -118,7 +118,7 @@ export function ConversationList({ className }: { className?: string }) {
           <li key={conversation.id} className="[contain-intrinsic-size:auto_4rem] [content-visibility:auto]">
             <ConversationItem
               conversation={conversation}
-              hasWaiter={hasWaiter}
+              isAttendantOn={isAttendantOn}
               isSelected={conversation.id === selectedConversationId}
               hasUnsent={unsentTo.has(conversation.id)}
               now={now}

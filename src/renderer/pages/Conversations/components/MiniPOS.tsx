@@ -27,7 +27,7 @@ type Opened = 'products' | 'address' | 'payment';
  * Makes the request id of each chat's sale. It is kept when staff open another chat before the sale has been answered:
  * if they come back and sell again, the id is the same, and the order isn't placed twice.
  */
-const namedSales = new Map<number, ReturnType<typeof requestIds>>();
+const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
  * A small counter beside the chat. Staff and the attendant fill the same cart, and each sees what the other changes.
@@ -86,14 +86,14 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 
   async function sell(payment: CloseBillResult) {
     const request = finalizeRequest(order, conversation, payment);
-    const idOf = namedSales.get(id) ?? requestIds();
-    namedSales.set(id, idOf);
+    const idOf = saleIds.get(id) ?? requestIds();
+    saleIds.set(id, idOf);
     const named = { ...request.order, requestId: idOf(request) };
     const sale = { ...request, order: named, billTotal: named.total };
     if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return void load();
     toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
     close();
-    if (await clearSession(id)) namedSales.delete(id);
+    if (await clearSession(id)) saleIds.delete(id);
     else toast.error('O pedido já foi feito, não o repita. Só o carrinho não pôde ser esvaziado.');
   }
 

@@ -10,7 +10,7 @@ import { MessageText } from './MessageText';
 /** A message that is being sent. If sending has failed, it shows the reason, and buttons to send or remove it. */
 export function OutgoingBubble({ message }: { message: OutgoingMessage }) {
   const { content, file, failure } = message;
-  const { sendAgain, takeBack } = useConversationStore.getState();
+  const { sendAgain, discard } = useConversationStore.getState();
   return (
     <li
       className={cn(
@@ -30,7 +30,7 @@ export function OutgoingBubble({ message }: { message: OutgoingMessage }) {
         <div role="alert" className="mt-1 text-sm">
           <p className="font-semibold">Não enviada: {failure}</p>
           <div className="mt-1.5 mb-1 flex flex-wrap justify-end gap-2">
-            <Button size="sm" icon={Trash2} onClick={() => takeBack(message)}>
+            <Button size="sm" icon={Trash2} onClick={() => discard(message)}>
               Descartar
             </Button>
             <Button size="sm" variant="primary" icon={RotateCw} onClick={() => sendAgain(message)}>
