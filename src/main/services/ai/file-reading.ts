@@ -20,7 +20,7 @@ export const fileReading = z.object({
     .catch(undefined),
 });
 
-/** Counts the tokens that were used for it. */
+/** Counts the tokens that the AI has used for a picture or a recording. */
 export function recordReading({ response }: z.output<typeof fileReading>): void {
   if (!response?.usage) return;
   const { text = '', model = 'proxy', usage } = response;

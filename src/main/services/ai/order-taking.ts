@@ -33,15 +33,15 @@ const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 
 /** The result of placing, changing or cancelling an order for a customer. */
 export interface Outcome {
-  /** An answer for the customer. If it is set, the model's own isn't sent: that one says that everything worked. */
+  /** Sent to the customer instead of the model's own answer, which says that everything worked. Missing if it did. */
   text?: string;
   /** The order to store in the chat's session. Missing if the session stays as it is. */
   draft?: OrderDraft;
 }
 
 /**
- * The order that a chat is about: the customer's current order while it can still be changed, or else a new one. A new
- * one doesn't begin with the cart's dishes if these belong to an earlier order.
+ * The order that a chat is about. If the customer's current order can still be changed, it is that one. Otherwise it is
+ * a new order with the dishes in the cart, or an empty one if those dishes were ordered before.
  */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};

@@ -21,7 +21,7 @@ function internationalForm(phone: string): string {
   return isNational ? `55${digits}` : digits;
 }
 
-/** The addresses that WhatsApp has named for phone numbers. */
+/** The WhatsApp addresses of the phone numbers that were looked up. */
 const found = new Map<string, string>();
 
 /**

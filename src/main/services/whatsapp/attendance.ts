@@ -30,8 +30,8 @@ import {
 
 const SWEEP_EVERY_MS = 5 * 60_000;
 /**
- * How many idle chats are closed in one pass. When the attendant is switched on for the first time, the chats of years
- * may be open, and each one that is closed is announced to every screen.
+ * How many idle chats are closed at once. When the attendant is switched on for the first time there may be thousands,
+ * and every screen gets an event for each.
  */
 const SWEPT_AT_ONCE = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;

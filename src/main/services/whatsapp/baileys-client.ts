@@ -28,8 +28,8 @@ const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 const FILE_LIMIT_MS = 5 * 60_000;
 
 /**
- * What `libsignal`, a part of the library, prints to the console. It prints whole sessions with their secret keys, and
- * reports errors for messages that WhatsApp will send again. So only these first words go into the log.
+ * Matches the first words of what `libsignal`, a part of the library, prints to the console. Only these words are
+ * logged, because the rest may hold secret keys. They report no real errors: WhatsApp sends unreadable messages again.
  */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
@@ -110,8 +110,8 @@ export async function openBaileys(
 let lastKept: Promise<unknown> = Promise.resolve();
 
 /**
- * Reads the login that pairs this computer with the restaurant's phone. `keep` stores it after a change. Right after
- * the pairing the connection is opened anew, so the login is read only when it has been written.
+ * Reads the login that pairs this computer with the restaurant's phone. The returned function `keep` stores it after a
+ * change. Reading waits for the last change to be written: right after the pairing, the connection is opened again.
  */
 export async function openLogin(folder: string) {
   await lastKept;

@@ -42,7 +42,7 @@ type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'm
 export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
   if (type !== 'audio' && type !== 'image') return content;
   const { found, empty, failed, mimetype } = WORDS[type];
-  if (content.includes(found) || content.includes(empty)) return content; // transcribed before
+  if (content.includes(found) || content.includes(empty)) return content; // the file has been transcribed already
   const caption = content === LABELS[type] ? '' : `${content}\n`;
   try {
     if (!mediaPath) throw new Refusal('O arquivo não chegou.');

@@ -48,8 +48,6 @@ const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
 const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true;
 
-// A customer writes
-
 /** The greeting tells customers to write these words if they want their data deleted. */
 const FORGET_ME = 'excluir meus dados';
 
@@ -87,8 +85,6 @@ export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: b
  */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
   unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
-
-// The attendant answers
 
 const awaitingMessages = (conversationId: number) =>
   db
@@ -145,8 +141,6 @@ export function exceedsAnswerLimit(chat: Chat): boolean {
   return ++current.count > MOST_ANSWERS;
 }
 
-// Staff are called
-
 const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
   asked: 'O atendente virtual transferiu a conversa para a equipe.',
   forget: 'O cliente enviou EXCLUIR MEUS DADOS. Use "Excluir Cliente" no perfil dele.',
@@ -201,8 +195,6 @@ export function leaveToStaff(): void {
     for (const { id } of unread) handOver(findChat(id)!, 'unanswered');
   });
 }
-
-// Staff read, answer and give back
 
 /**
  * Selects the chats whose unread messages are for the staff. In a `bot` chat the attendant answers, unless it was off.

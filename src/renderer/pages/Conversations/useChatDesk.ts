@@ -39,7 +39,7 @@ export function useChatDesk(): void {
       // The cart has the menu's prices, and is emptied when its order is finished: so both events may change it.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
-      // The customer's name or address may have changed.
+      // The list shows the customers' names, and the cart the customer's address.
       on('customers:updated', () => {
         void desk().fetchConversations();
         readSession();

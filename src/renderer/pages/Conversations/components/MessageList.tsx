@@ -23,8 +23,8 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
   /**
-   * The last message there was when staff began to read older ones. Newer ones are counted on a button. Null at the
-   * end.
+   * The id of the last message at the time when staff scrolled up. A button shows how many have come since. Null while
+   * the list is at its end.
    */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 
