@@ -88,7 +88,7 @@ describe('a bill', () => {
     const { addProduct } = await openForSales();
     tablesService.generate(7);
     const cheese = { name: 'Queijo', price: 2.5, quantity: 2 };
-    pizza = { ...line(addProduct({ price: 30 })), extras: [cheese] }; // 35.00 with its cheese
+    pizza = { ...line(addProduct({ price: 30 })), extras: [cheese] }; // R$ 35.00 with its two portions of cheese
     juice = line(addProduct({ name: 'Suco', price: 10 }), 3);
   });
 
@@ -141,7 +141,7 @@ describe('a bill', () => {
   });
 
   test('payments use up the discount of the whole bill, even if it came with another order', () => {
-    const items = [juice]; // 30.00 each
+    const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 54, discount: 6 });
@@ -273,7 +273,7 @@ describe('a bill', () => {
     const dessert = order([{ ...juice, quantity: 1 }]);
     pay({ selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] });
     db.update(orders)
-      .set({ createdAt: new Date(Date.now() - 40 * 60_000).toISOString() }) // the kitchen is behind on a Friday
+      .set({ createdAt: new Date(Date.now() - 40 * 60_000).toISOString() }) // 40 minutes ago: the kitchen is late
       .run();
     expect(toPrepare()).toEqual([dessert, coffee]);
 

@@ -71,7 +71,7 @@ test('from a phone, a waiter takes and serves an order, takes two payments and r
   };
   const added = await ask('POST', '/orders', order);
   expect(added).toEqual({ status: 201, body: { success: true, orderId: 1 } });
-  expect(await ask('POST', '/orders', order)).toEqual(added); // the first answer was lost on the way
+  expect(await ask('POST', '/orders', order)).toEqual(added); // sent again, because the first answer got lost
   expect(storedOrder(1)).toMatchObject({
     waiterId: 1,
     externalCustomerName: 'Garçom: Rui',
@@ -109,7 +109,7 @@ test('from a phone, a waiter takes and serves an order, takes two payments and r
   await ask('POST', '/tables/5/release');
   expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 5 } });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'available' } });
-  tablesService.addOrder({ tableNumber: 5, items: [juice] }); // at the counter
+  tablesService.addOrder({ tableNumber: 5, items: [juice] }); // an order from the counter, not from a phone
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'occupied' } });
 });
 

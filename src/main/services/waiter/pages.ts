@@ -21,7 +21,8 @@ const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 /** Serves the waiters' app under /comanda/, and the remote counter with the kitchen's board under /pdvremoto/. */
 export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
-  // Adds the slash at the end, because the pages load their files from relative paths.
+  // Adds the slash at the end, because the pages load their files from relative paths. Browsers keep the part after
+  // "#".
   app.get('/', (c) => c.redirect('/comanda/'));
   for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 

@@ -20,7 +20,7 @@ test.each([
   // remaining quantity, selected quantity, parts chosen by staff -> parts of one unit, remaining, selected
   [1, 0.3333, 3, 3, 3, 1],
   [0.6667, 0.6667, undefined, 3, 2, 2], // after one third was paid
-  [0.5, 0.5, undefined, 2, 1, 1], // after two quarters
+  [0.5, 0.5, undefined, 2, 1, 1], // after two quarters were paid
   [0.75, 0.5, undefined, 4, 3, 2],
   [2, 0.5, 2, 2, 4, 1],
 ])(
