@@ -34,7 +34,7 @@ async function type(name: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-test('a store is paired with the codes of both sides, and its payouts are set', async () => {
+test('staff pair a store with the codes from ZarnFood and iFood, and set its payout terms', async () => {
   await press('GERAR CÓDIGO DO SISTEMA');
   const link = await page.locator('a[href*="/portal"]').waitHandle();
   const portal = await (await fetch(await link.evaluate(({ href }) => href))).text();
@@ -58,7 +58,7 @@ test('a store is paired with the codes of both sides, and its payouts are set', 
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('the menu comes from iFood, and goes back with what was added here', async () => {
+test('iFood’s menu is imported, and an upload adds the dishes that were created in ZarnFood', async () => {
   ifood.catalog.fillWithSample();
   await press('Baixar Catálogo');
   expect(await findBarriers(page)).toEqual([]);
@@ -81,7 +81,7 @@ test('the menu comes from iFood, and goes back with what was added here', async 
 /** Makes the hub fetch new events at once, as opening the store does. Otherwise it does so only every 30 seconds. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
-test('a dispute is answered with its photo in view, until the customer agrees', async () => {
+test('staff see the photo of a dispute, propose a refund, and accept the cancellation after the customer refuses', async () => {
   // The hub fetches events only for the selected store, and the disputes are at the first one.
   await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
   const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
@@ -136,7 +136,7 @@ test('a dispute is answered with its photo in view, until the customer agrees', 
   expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
 });
 
-test('an order is handed over only against the code that its customer knows', async () => {
+test('a delivery is finished only with the code that the customer knows', async () => {
   const order = ifood.orders.placeOrder();
   ifood.orders.sendEvent(order.id, 'DELIVERY_DROP_CODE_REQUESTED', { handshakeValidationType: 'CODE' });
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
@@ -158,7 +158,7 @@ test('an order is handed over only against the code that its customer knows', as
   await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
 });
 
-test('an order that iFood goes on with after all is back in the kitchen', async () => {
+test('a cancelled order comes back to the kitchen if iFood refuses the cancellation', async () => {
   const order = ifood.orders.placeOrder();
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
   await expect.poll(async () => (await lookForNews(), (await stored())?.status)).toBe('confirmed');

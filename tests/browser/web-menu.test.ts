@@ -25,7 +25,7 @@ const press = (name: string) => element(name).click();
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a coupon is on the web menu as soon as it is made, and its dialog waits until it is kept', async () => {
+test('a new coupon is on the web menu at once, and a second one with the same code is refused', async () => {
   await see(`/cardapio/${central.accounts[0]!.slug}`);
   await press('Novo Cupom');
   await element('Código do Cupom').fill('promo 10');
@@ -47,7 +47,7 @@ test('a coupon is on the web menu as soon as it is made, and its dialog waits un
   await see('0 de 1 ativos');
 });
 
-test('a promotion is told from an hour on, with the coupon that goes with it', async () => {
+test('a scheduled promotion needs a start time, and is saved with its coupon', async () => {
   await press('Inativo');
   await see('1 de 1 ativos');
   await press('Nova Notificação');
@@ -78,7 +78,7 @@ test('a promotion is told from an hour on, with the coupon that goes with it', a
   ]);
 });
 
-test('without the web menu a coupon is kept, and says that it is still to come there', async () => {
+test('if the web menu can’t be reached, a coupon is saved, and staff read that it isn’t on the web menu yet', async () => {
   central.behave('/sync/catalog', 'fail');
   await press('Ativo');
   await seeToast('Cupons salvos, mas ainda não estão no cardápio digital');

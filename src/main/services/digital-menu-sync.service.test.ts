@@ -48,6 +48,12 @@ async function startOver(): Promise<void> {
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
 }
 
+/** Orders are confirmed without staff, and are ready at once, because the dishes need no preparation. */
+function confirmAutomatically(): void {
+  writeSetting('global_auto_confirm', true);
+  db.update(products).set({ needsPreparation: false }).run();
+}
+
 beforeEach(async () => {
   await startOver();
   await webMenu.poll(); // removes the orders that the previous test has left at the server
@@ -60,7 +66,7 @@ beforeEach(async () => {
 });
 
 describe('orders', () => {
-  test('an order comes in once with its customer and its extras, although its acknowledgement got lost', async () => {
+  test('an order is stored once with its customer and its extras, although its acknowledgement got lost', async () => {
     const { id } = order({
       phone: '(55) 99999-1234',
       neighborhood: 'Centro',
@@ -106,7 +112,11 @@ describe('orders', () => {
       { extraName: '2x Borda', extraPrice: 3, quantity: 1 },
     ]);
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
+  });
 
+  test('a customer who is known from WhatsApp is recognised by phone, and gets the name from the order', async () => {
+    order({ phone: '(55) 99999-1234', address: 'Rua A, 1' });
+    await webMenu.poll();
     // A customer who is known from WhatsApp, where each number begins with 55, is recognised. They had no name yet, and
     // get the one from this order.
     db.update(customers).set({ name: 'Cliente WhatsApp' }).run();
@@ -131,20 +141,20 @@ describe('orders', () => {
       { type: 'TABLE', tableNumber: '7', phone: '' },
       { orderType: 'table', tableNumber: 7, status: 'confirmed', customerId: null, total: 50 },
     ],
-  ] as const)('%j comes in as %j', async (details, expected) => {
+  ] as const)('a web order with %j is stored with %j', async (details, expected) => {
     order(details);
     await webMenu.poll();
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('an order from a menu that another has replaced since is of the dishes that it names', async () => {
+  test('items of an order from an older web menu are matched with our dishes by name', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
     expect(db.select().from(orderItems).all()).toMatchObject([{ productId: 2 }, { productId: 1 }]);
   });
 
-  test('what guests order at their table reaches a kitchen that works from paper, and their bill prints at the end', async () => {
+  test('an order from a table prints a kitchen ticket, but no receipt yet', async () => {
     writeSetting('global_auto_print', 'all');
     writeSetting('global_auto_print_kitchen', true);
     order({ type: 'TABLE', tableNumber: '7' });
@@ -152,7 +162,7 @@ describe('orders', () => {
     expect(db.select().from(outbox).all()).toMatchObject([{ kind: 'kitchen' }, { kind: 'status' }]);
   });
 
-  test('while the register is closed, people hear once of the order that waits, and it comes in as soon as it may', async () => {
+  test('while the register is closed, staff are notified once of a waiting order, which is stored after it opens', async () => {
     db.update(restaurants).set({ useCashControl: true }).run();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const announced = recordAnnouncements();
@@ -168,9 +178,8 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('one that waited for hours, or that nobody delivers, is for a person to confirm, and one for a table that isn’t there keeps waiting', async () => {
-    writeSetting('global_auto_confirm', true);
-    db.update(products).set({ needsPreparation: false }).run();
+  test('an order for an unknown table waits until the table exists, and staff confirm it if that took hours', async () => {
+    confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     await webMenu.poll();
     expect(stored()).toEqual([]);
@@ -185,29 +194,32 @@ describe('orders', () => {
       { status: 'ready' },
     ]);
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
+  });
 
+  test('after hours without contact to the web menu, staff confirm the first orders', async () => {
+    confirmAutomatically();
     // An order that was made last night, after this computer was switched off.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
     order();
     await webMenu.poll();
     order();
     await webMenu.poll();
-    expect(stored().slice(2)).toMatchObject([
+    expect(stored()).toMatchObject([
       { status: 'new', notes: expect.stringContaining('só recebido agora') },
       { status: 'ready' },
     ]);
+  });
 
+  test('staff confirm an order for delivery that was made although deliveries are switched off', async () => {
+    confirmAutomatically();
     // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
     order({ type: 'DELIVERY' });
     await webMenu.poll();
-    expect(stored().at(-1)).toMatchObject({
-      status: 'new',
-      notes: expect.stringContaining('entregas estão desligadas'),
-    });
+    expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desligadas') }]);
   });
 
-  test('its customer hears of every step once, in order, and of none that was refused', async () => {
+  test('the web menu gets each new status of an order once and in order, but no step back', async () => {
     order();
     await webMenu.poll();
     const { id } = stored()[0]!;
@@ -230,7 +242,7 @@ describe('orders', () => {
   });
 });
 
-test('a guest who calls is announced once, and the web menu’s address and the newest version are kept', async () => {
+test('a guest’s call is announced once, although its acknowledgement got lost', async () => {
   const addCall = vi.spyOn(waiterService, 'addTableCall');
   there.call('5', { type: 'BILL', paymentMethod: 'pix' });
   central.behave('/sync/table-calls/acknowledge', 'fail', 1);
@@ -239,13 +251,17 @@ test('a guest who calls is announced once, and the web menu’s address and the 
   await webMenu.poll();
   expect(announced).toMatchObject([{ event: 'table:call', payload: { tableNumber: '5', type: 'BILL' } }]);
   expect(addCall).toHaveBeenCalledOnce();
+});
 
+test('the web menu gets the day’s figures, and its address and the newest version of ZarnFood are stored', async () => {
+  const announced = recordAnnouncements();
+  await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
   expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
   central.behave('/sync/poll', { status: 200, body: { success: true, versao: '99.1.0' } }, 1);
   await webMenu.poll();
   expect(readSetting('latest_version')).toBe('99.1.0');
-  expect(announced).toMatchObject([{}, { event: 'system:versionKnown' }]);
+  expect(announced).toMatchObject([{ event: 'system:versionKnown' }]);
 });
 
 describe('the catalogue', () => {
@@ -260,7 +276,7 @@ describe('the catalogue', () => {
     return `media://images/products/${name}`;
   }
 
-  test('everything that is on the menu is sent, on sale or not, with its pictures in a fitting size', async () => {
+  test('an upload contains all dishes, also those that aren’t on sale, with large pictures made smaller', async () => {
     db.update(restaurants).set({ name: 'Cantina', deliveryRadiusKm: 0 }).run();
     writeRawSetting('digital_menu_delivery_config', '{"mode":"neighborhood",  "zones":[]}');
     promotionsService.saveCoupons([]);
@@ -291,7 +307,7 @@ describe('the catalogue', () => {
     expect(lost).toMatchObject({ imageBase64: null });
   });
 
-  test('a restored database brings its pictures back before it uploads anything, once the cloud can be asked', async () => {
+  test('after a restore, the lost pictures are downloaded from the cloud before anything is uploaded', async () => {
     const [large, small, former] = [
       await picture('grande.png', 700, 600),
       await picture('pequena.png', 20, 20),
@@ -319,7 +335,7 @@ describe('the catalogue', () => {
     expect(await readPicture(large)).toMatchObject({ type: 'image/jpeg' });
   });
 
-  test('a slow upload is followed by another one, whatever changed meanwhile; several wishes are one upload', async () => {
+  test('all changes during a slow upload are sent together in one more upload', async () => {
     central.behave('/sync/catalog', { slow: 200 }, 1);
     const first = webMenu.syncCatalogImmediately();
     await vi.waitFor(() => expect(sent('/sync/catalog')).toHaveLength(1));
@@ -331,7 +347,7 @@ describe('the catalogue', () => {
     expect([changesFor('digital_menu'), readSetting('digital_menu_sync_pending')]).toEqual([[], false]);
   });
 
-  test('what the server refuses, or nobody is signed in to take, stays to be sent', async () => {
+  test('after a server error or without a cloud account, the upload stays in the queue', async () => {
     central.behave('/sync/catalog', { status: 500, body: { error: 'Disco cheio' } }, 1);
     await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Disco cheio');
     cloudAccountService.saveStoreData({});
@@ -340,7 +356,7 @@ describe('the catalogue', () => {
   });
 });
 
-test('a start uploads only what had changed here; whoever resumes the web menu sends it all', async () => {
+test('only resuming the web menu uploads an unchanged menu again, and not a start of the program', async () => {
   await webMenu.syncCatalogImmediately();
   webMenu.start();
   expect(changesFor('digital_menu')).toEqual([]);
@@ -349,7 +365,7 @@ test('a start uploads only what had changed here; whoever resumes the web menu s
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('a paused web menu tells no customer anything', async () => {
+test('a paused web menu gets no order statuses', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

@@ -52,13 +52,13 @@ test.each([
   [{ reason: 'Atraso', metadata: { item: { reason: 'Atraso' } } }, 'Atraso'],
   [{ metadata: { items: [{ reason: 'Frio' }] } }, 'Frio'],
   [{}, 'Iniciada disputa de cancelamento'],
-])('of %j, the restaurant reads "%s"', (event, message) => {
+])('the dispute event %j is shown to staff as "%s"', (event, message) => {
   ask(event);
   expect(dispute()).toMatchObject({ message, action: 'UNKNOWN', status: 'PENDING' });
   expect(order().externalCancellationRequested).toBe(false);
 });
 
-test('a customer who asks again opens the same dispute again', async () => {
+test('if the customer asks again after a refusal, the same dispute is opened again', async () => {
   ask({ action: 'CANCELLATION', expiresAt: '2100-01-01T00:00:00Z', alternatives: [{ id: '1' }] });
   expect(order()).toMatchObject({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' });
   await answer({ action: 'reject', payload: { reason: 'Já saiu' } });
@@ -71,7 +71,7 @@ test('a customer who asks again opens the same dispute again', async () => {
   expect(ifoodService.countPendingDisputes()).toEqual({ pending: 1, resolvedUnread: 0 });
 });
 
-test('an agreed cancellation gives the stock back and is not told to iFood again', async () => {
+test('accepting a cancellation puts the goods back into the stock, and iFood gets no second request to cancel', async () => {
   const categoryId = db.insert(categories).values({ name: 'C' }).returning().get().id;
   const pizza = { categoryId, name: 'Pizza', price: 50, manageStock: true, stockQuantity: 5 };
   const productId = db.insert(products).values(pizza).returning().get().id;
@@ -92,28 +92,31 @@ test('an agreed cancellation gives the stock back and is not told to iFood again
 test.each([
   ['accept', 'cancelled'],
   ['deny', 'new'],
-] as const)('a request whose dispute has no record here stops alarming after "%s"', async (action, status) => {
-  db.update(orders).set({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' }).run();
-  await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action });
-  expect(order()).toMatchObject({
-    status,
-    externalCancellationRequested: false,
-    externalCancellationDisputeId: null,
-  });
-});
+] as const)(
+  'the answer "%s" ends the alarm for a cancellation request, even if its dispute isn’t stored',
+  async (action, status) => {
+    db.update(orders).set({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' }).run();
+    await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action });
+    expect(order()).toMatchObject({
+      status,
+      externalCancellationRequested: false,
+      externalCancellationDisputeId: null,
+    });
+  },
+);
 
 test.each([
   [{ items: [{ amount: { value: '500' }, quantity: 2 }, { amount: { value: '300' } }] }, 37],
   [{ item: { amount: { value: '500' } } }, 45],
   [{ item: [{ amount: { value: '900000' } }] }, 0],
   [{ items: [{ name: 'Sem valor' }] }, 50],
-])('agreeing to call off %j leaves an order of R$ %d', async (metadata, total) => {
+])('accepting the partial cancellation %j leaves an order total of R$ %d', async (metadata, total) => {
   ask({ action: 'PARTIAL_CANCELLATION', metadata });
   await answer({ action: 'accept', payload: {} });
   expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
 });
 
-test('what is said with an offer stands in the history, and iFood gets the offer alone', async () => {
+test('a message that staff add to a proposal is kept in the history, but not sent to iFood', async () => {
   ask({ action: 'CANCELLATION' });
   const body = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } } as const;
   await answer({ action: 'alternative', payload: { alternativeId: '1', body, message: 'Sentimos muito.' } });
@@ -121,7 +124,7 @@ test('what is said with an offer stands in the history, and iFood gets the offer
   expect(dispute().events[0]!.message).toMatch(/^Propôs reembolso de R\$\s12,50\. Mensagem: Sentimos muito\.$/);
 });
 
-test('a part that is called off counts once, whoever agreed and however often', async () => {
+test('a partial cancellation lowers the total once, even if it is accepted twice and reported by iFood as well', async () => {
   const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
   ask(part);
   const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // from two windows
@@ -140,7 +143,7 @@ test('a part that is called off counts once, whoever agreed and however often', 
   expect(order().total).toBe(35);
 });
 
-test('what is called off after the delivery counts no longer as spent', async () => {
+test('a cancellation after the delivery lowers the total that the customer has spent', async () => {
   const customerId = db.insert(customers).values({ name: 'Bia', phone: '11988887777' }).returning().get().id;
   db.update(orders).set({ customerId }).run();
   orderService.updateStatus(1, 'delivered', { skipExternalSync: true });
@@ -153,7 +156,7 @@ test('what is called off after the delivery counts no longer as spent', async ()
   expect(spent()).toBe(0);
 });
 
-test("what is given back after the delivery leaves the order's payout, and a refund the register once", async () => {
+test('a partial cancellation after the delivery lowers the payout, and each refund is taken from the register once', async () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
   const terms = {
@@ -176,7 +179,7 @@ test("what is given back after the delivery leaves the order's payout, and a ref
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('a request that comes after its own end asks for nothing', () => {
+test('a dispute that arrives after its own result needs no answer until the customer asks again', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });
@@ -185,7 +188,7 @@ test('a request that comes after its own end asks for nothing', () => {
   expect(dispute().status).toBe('PENDING');
 });
 
-test('what iFood does not take changes nothing here', async () => {
+test('an answer that iFood refuses changes neither the order nor the dispute', async () => {
   ask({ action: 'CANCELLATION' });
   status = 400;
   await expect(answer({ action: 'accept' })).rejects.toThrow('Prazo encerrado');
@@ -205,7 +208,7 @@ test.each([
   [{ status: 'UNKNOWN' }, 'UNKNOWN', /^$/],
   [{ reason: 'null' }, 'RESOLVED', /^$/],
   [{ status: 'MEDIATED' }, 'MEDIATED', /^$/],
-])('the settlement %j ends as %s', (event, ended, notice) => {
+])('a dispute that iFood settles with %j gets the status %s', (event, ended, notice) => {
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   const announced = recordAnnouncements();
   settle({ disputeId: 'another id', ...event });
@@ -222,7 +225,7 @@ test.each([
   expect(dispute().events).toHaveLength(3);
 });
 
-test('a picture is fetched from iFood only', async () => {
+test('a customer’s photo is only downloaded from iFood’s own address', async () => {
   status = 200;
   const { base64 } = await ifoodService.fetchEvidence({ url: `${IFOOD_BASE_URL}/foto` });
   expect(base64).toMatch(/^data:.+;base64,/);

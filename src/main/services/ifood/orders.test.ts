@@ -98,7 +98,7 @@ const poll = async (...sent: object[]) => {
 };
 const stored = () => db.select().from(orders).all();
 
-test('an order comes in whole, with its customer, its lines and what is chosen with them', async () => {
+test('a new iFood order is stored with its customer, its items and their options', async () => {
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
   db.insert(products).values({ id: 17, categoryId, name: 'Pizza grande', price: 26 }).run();
   const bia = db.insert(customers).values({ phone: '11988887777', name: 'Beatriz' }).returning().get();
@@ -144,25 +144,25 @@ test.each([
     'crédito visa online + dinheiro',
   ],
   [[{ method: 'BITCOIN' }], 'outros'],
-])('the payment %j is kept as "%s"', (methods, text) => {
+])('the payment methods %j are stored as the text "%s"', (methods, text) => {
   const details = { ...DETAILS, payments: { pending: 0, methods } };
   expect(readIfoodOrder('a', details).fields).toMatchObject({ paymentMethod: text, paymentStatus: 'paid' });
 });
 
-test('of an order that is partly paid online the rest is asked for', () => {
+test('for an order of R$ 100 with R$ 40 still to pay, R$ 60 count as paid online', () => {
   const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
   const total = { ...DETAILS.total, orderAmount: 100 };
   expect(readIfoodOrder('a', { ...DETAILS, total, payments }).fields).toMatchObject({ total: 100, paidOnline: 60 });
   expect(readIfoodOrder('a', DETAILS).fields).toMatchObject({ paymentStatus: 'pending', paidOnline: 0 });
 });
 
-test.each(['delivery', 'takeout'])('an order for tomorrow is due when its %s says so', (kind) => {
+test.each(['delivery', 'takeout'])('a scheduled order is due at the time that its field "%s" contains', (kind) => {
   const dueAt = '2027-01-02T22:00:00Z';
   const details = { ...DETAILS, delivery: undefined, orderTiming: 'SCHEDULED', [kind]: { [`${kind}DateTime`]: dueAt } };
   expect(readIfoodOrder('a', details).fields).toMatchObject({ orderTiming: 'SCHEDULED', deliveryDateTime: dueAt });
 });
 
-test('an order that iFood has not got ready yet holds up what is said of it, and nothing else', async () => {
+test('while iFood can’t send an order’s details, only that order’s events have to wait', async () => {
   knows('b');
   answers.set('GET /order/v1.0/orders/a', { status: 500 });
   const sent = [event('1', 'PLC', 'a'), event('2', 'CFM', 'a'), event('3', 'PLC', 'b'), event('4', 'XYZ', 'c')];
@@ -180,7 +180,7 @@ test('an order that iFood has not got ready yet holds up what is said of it, and
   expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // iFood has answered, so the connection works
 });
 
-test('what was dealt with is only acknowledged when it comes again', async () => {
+test('events that come again after a lost acknowledgement are acknowledged, but book nothing twice', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: { pending: 0 } });
   answers.set('POST /order/v1.0/events/acknowledgment', { status: 500 });
@@ -211,7 +211,7 @@ const owed = () =>
     .all()
     .map(({ amount }) => amount);
 
-test('one that iFood calls off after the delivery is neither sold nor owed, whatever comes behind it', async () => {
+test('an order that iFood cancels after the delivery counts neither as spent nor as owed, whatever event follows', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const paidOnline = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b']) knows(id, paidOnline);
@@ -224,7 +224,7 @@ test('one that iFood calls off after the delivery is neither sold nor owed, what
   expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
 });
 
-test('an order without payment details counts as unpaid, and is owed by iFood once it is over', async () => {
+test('an order without payment details is unpaid at first, and owed by iFood once it is delivered', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: undefined });
   await poll(event('1', 'PLC', 'a'));
@@ -234,7 +234,7 @@ test('an order without payment details counts as unpaid, and is owed by iFood on
   expect(owed()).toEqual([57]);
 });
 
-test('of an order partly paid online, iFood owes its part and the drawer has the rest', async () => {
+test('for an order partly paid online, iFood owes that part and the register gets the rest', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
   knows('a', { ...DETAILS, total: { subTotal: 100, orderAmount: 100 }, payments });
@@ -254,7 +254,7 @@ test('of an order partly paid online, iFood owes its part and the drawer has the
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
-test('an order that iFood goes on with, though it was called off here, stands again as it does there', async () => {
+test('if iFood refuses a cancellation, the order gets back its status at iFood and its stock, and isn’t printed again', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   writeSetting('global_auto_print_kitchen', true);
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -296,7 +296,7 @@ test.each([
   ['delivering', 'delivering', 8],
   ['delivered', 'delivered', 8],
 ] as const)(
-  'one that was %s here, and of which iFood does not say how it stands, stands again as %s',
+  'if iFood refuses to cancel a "%s" order and sends an unknown status, the order becomes "%s"',
   async (before, after, stock) => {
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
@@ -312,14 +312,14 @@ test.each([
   },
 );
 
-test('an order to be paid at the door stays on the board until somebody has the money', async () => {
+test('an order that is paid at the door stays on the board after iFood has concluded it', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));
   await poll(event('2', 'DDCR', 'a', { handshakeValidationType: 'CODE' }), event('3', 'CON', 'a'));
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
 });
 
-test('after a restore, open orders are as far as iFood says, and none is printed again', async () => {
+test('after a restore, open orders get their final status from iFood, but a confirmed one is left to staff', async () => {
   const settled = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b', 'c']) knows(id, settled);
   await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
@@ -334,7 +334,7 @@ test('after a restore, open orders are as far as iFood says, and none is printed
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
-test('what is over when it arrives is booked, and neither printed nor announced', async () => {
+test('an order that has already ended when it arrives is stored, but neither printed nor announced', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   const announced = recordAnnouncements();
@@ -346,7 +346,7 @@ test('what is over when it arrives is booked, and neither printed nor announced'
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('what was cooked and sent out through iFood alone is not cooked again', async () => {
+test('an order that was sent out while this computer was offline isn’t printed for the kitchen', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -361,7 +361,7 @@ test('what was cooked and sent out through iFood alone is not cooked again', asy
   expect(papers.map(({ orderId }) => orderId)).toEqual([2]);
 });
 
-test('an order whose first event is late comes with the one that overtook it', async () => {
+test('an order is stored with its first event to arrive, and a late "placed" event adds no second order', async () => {
   knows('a');
   await poll(event('2', 'CONFIRMED', 'a'));
   expect(stored()).toMatchObject([{ externalId: 'a', status: 'confirmed' }]);
@@ -381,7 +381,7 @@ test.each([
   [409, 'confirmed', 1, 'PLACED', 'CFM'],
   [503, 'new', 0, 'PLACED'],
 ])(
-  'an order that iFood answers with %d when it is to be confirmed by itself is %s',
+  'after the response %d to an automatic confirmation, the order is "%s" with %d kitchen tickets (at iFood: %s)',
   async (status, stands, tickets, orderStatus, next = 'ADR') => {
     ifood.update({ settings: { autoConfirm: true } });
     writeSetting('global_auto_print_kitchen', true);
@@ -400,7 +400,7 @@ test.each([
   },
 );
 
-test('the board learns of orders for which iFood is being asked, and no longer once it hasn’t answered', () => {
+test('the board shows an order as being confirmed only until the first try has failed', () => {
   db.insert(orders)
     .values([{ source: 'ifood' }, { source: 'ifood' }])
     .run();
@@ -427,11 +427,14 @@ test.each([
   ['delivery', 'delivering', 'dispatch'],
   ['delivery', 'delivered', undefined],
   ['delivery', 'cancelled', 'requestCancellation'],
-] as const)('of a %s order, iFood hears "%s" as %s', async (orderType, status, action) => {
-  ofType(orderType);
-  await ifoodService.updateOrderStatus('x/../y', status);
-  expect(asked.map(({ request }) => request)).toEqual(action ? [`POST /order/v1.0/orders/x%2F..%2Fy/${action}`] : []);
-});
+] as const)(
+  'for a %s order, the new status "%s" is sent to iFood as the request: %s',
+  async (orderType, status, action) => {
+    ofType(orderType);
+    await ifoodService.updateOrderStatus('x/../y', status);
+    expect(asked.map(({ request }) => request)).toEqual(action ? [`POST /order/v1.0/orders/x%2F..%2Fy/${action}`] : []);
+  },
+);
 
 test.each([
   ['CONFIRMED', 'confirmed', 'taken'],
@@ -440,27 +443,30 @@ test.each([
   ['PLACED', 'confirmed', 'refused'], // the refused status is skipped, and iFood gets the next one
   [undefined, 'confirmed', 'refused'],
   ['CONCLUDED', 'cancelled', 'refused'], // staff must solve this on iFood's own page
-] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, answer) => {
-  ofType('delivery');
-  for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
-    answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
-  }
-  knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
-  expect(await ifoodService.updateOrderStatus('x/../y', status)).toBe(answer);
-});
+] as const)(
+  'if an order is %s at iFood, and iFood refuses the new status "%s", the result is "%s"',
+  async (there, status, answer) => {
+    ofType('delivery');
+    for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
+      answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
+    }
+    knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
+    expect(await ifoodService.updateOrderStatus('x/../y', status)).toBe(answer);
+  },
+);
 
 test.each([
   [{ message: 'Código expirado' }, 'Código expirado'],
   [{ error: { code: 'X', message: 'Código incorreto' } }, 'Código incorreto'],
   [{ error: { code: 'X' } }, 'O iFood recusou (código 400).'],
   ['<html>Bad Request</html>', 'O iFood recusou (código 400).'],
-])('a code that is refused with %j says why in words', async (body, shown) => {
+])('if iFood refuses a delivery code with %j, staff read "%s"', async (body, shown) => {
   answers.set('POST /order/v1.0/orders/a/validateDeliveryCode', { status: 400, body });
   const handOver = ifoodService.validateOrderCode({ externalOrderId: 'a', code: '1234', type: 'delivery' });
   await expect(handOver).rejects.toMatchObject({ message: shown });
 });
 
-test('a deadline is as far away as iFood means it, whatever the clock here shows', () => {
+test('a dispute’s deadline shows the right time left, even if this computer’s clock is wrong', () => {
   const [hour, minute] = [3_600_000, 60_000];
   ifoodClock.set(new Date(Date.now() + hour));
   const expiresAt = new Date(Date.now() + hour + 9 * minute).toISOString();
@@ -472,7 +478,7 @@ test('a deadline is as far away as iFood means it, whatever the clock here shows
   ifoodClock.set(new Date());
 });
 
-test('the code that hands over the food is shown, and stands in no log', async () => {
+test('the code for handing over the food is stored with the order, but never written to a log', async () => {
   knows('a', { ...DETAILS, delivery: { pickupCode: '987001' } });
   const code = { code: '987002', handshakeValidationType: 'SHOW' };
   await poll(event('1', 'PLC', 'a'), event('2', 'DDCR', 'a', code));

@@ -38,7 +38,7 @@ async function pair() {
 const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('a pairing finds the store, and a computer that lost its data takes it up again, marked or not', async () => {
+test('pairing selects the store that the token names, and a new installation gets it back from the cloud', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
   await isCopied();
@@ -52,7 +52,7 @@ test('a pairing finds the store, and a computer that lost its data takes it up a
   }
 });
 
-test('a second computer serves the store once somebody there says so, and the first one gives way', async () => {
+test('a second computer serves the store only after staff take it over there, and the first one then stops', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week' } });
   await copySession();
@@ -93,7 +93,7 @@ test('a second computer serves the store once somebody there says so, and the fi
   account.ifoodSession!.keeper = keeper;
 });
 
-test('who has the store is found out once the central server answers', async () => {
+test('if the central server is away at the start, a store on another computer is noticed as soon as it answers', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -106,7 +106,7 @@ test('who has the store is found out once the central server answers', async () 
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 });
 
-test('a backup that brings back a spent token costs no pairing', async () => {
+test('a restored backup with a used refresh token doesn’t end the pairing', async () => {
   await pair();
   const backup = getIntegration()!;
   ifood.update({ tokenExpiresAt: null });
@@ -119,7 +119,7 @@ test('a backup that brings back a spent token costs no pairing', async () => {
   expect(ifoodService.getStatus().connected).toBe(true);
 });
 
-test('a lost pairing keeps its settings, and statuses wait for the next one; a store that was disconnected is a new one', async () => {
+test('while a pairing is lost, order statuses can’t be sent, and the next pairing gets the old settings back', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
   const order = there.orders.placeOrder();
@@ -137,15 +137,20 @@ test('a lost pairing keeps its settings, and statuses wait for the next one; a s
     payoutPlan: '1_week',
     autoLaunchReceivables: false,
   });
+});
 
+test('a disconnected store gets no order statuses, and starts with new settings when it is paired again', async () => {
+  await pair();
+  ifoodService.updateSettings({ settings: { payoutPlan: '1_week' } });
+  const order = there.orders.placeOrder();
   ifoodService.disconnect();
-  await confirm(); // a disconnected store gets no statuses
+  await ifoodService.updateOrderStatus(order.id, 'confirmed');
   expect(order.actions).toEqual([]);
   await pair();
   expect(ifoodService.getStatus().settings).toEqual({});
 });
 
-test('a wrong code leaves the pairing open; of several stores, one is chosen', async () => {
+test('after a wrong code or an error, the right code still works, and staff choose one of several stores', async () => {
   there.pairing.tokensNameStores = false;
   const { userCode } = await ifoodService.generateUserCode();
   await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
@@ -161,7 +166,7 @@ test('a wrong code leaves the pairing open; of several stores, one is chosen', a
   await expect(pair()).resolves.toHaveProperty('merchants');
 });
 
-test('a store that was disconnected while the server was away does not come back', async () => {
+test('a store that is disconnected while the central server is away doesn’t come back', async () => {
   await pair();
   await isCopied();
   central.behave(COPY, 'fail');
@@ -175,7 +180,7 @@ test('a store that was disconnected while the server was away does not come back
   expect(getIntegration()).toBeUndefined();
 });
 
-test('a token that iFood stops taking before its time costs one call', async () => {
+test('if iFood refuses a token before it expires, only one request fails', async () => {
   await pair();
   there.pairing.expireAccessTokens();
   const { id: externalOrderId } = there.orders.placeOrder();
@@ -184,9 +189,10 @@ test('a token that iFood stops taking before its time costs one call', async () 
   expect(await askReasons()).toHaveLength(3);
 });
 
-test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
+const expire = () => ifood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
+
+test('an expired sign-in at the central server doesn’t end the pairing', async () => {
   await pair();
-  const expire = () => ifood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
   expire();
   cloudAccountService.saveStoreData({ token: 'vencido' });
   expect(await ifoodService.ensureValidToken()).toBeNull();
@@ -194,13 +200,17 @@ test('an expired sign-in at the central server costs no pairing; a permission th
 
   cloudAccountService.saveStoreData({ token: account.token });
   expect(await ifoodService.ensureValidToken()).toBeTruthy();
+});
+
+test('the pairing ends when the owner has withdrawn the permission at iFood', async () => {
+  await pair();
   there.pairing.revoke();
   expire();
   expect(await ifoodService.ensureValidToken()).toBeNull();
   expect(getIntegration()).toBeUndefined();
 });
 
-test('a copy that is older than what is here changes nothing', async () => {
+test('the cloud’s copy of a pairing is ignored if the one on this computer is newer', async () => {
   there.pairing.tokensNameStores = false;
   await pair();
   const here = getIntegration();
@@ -209,7 +219,7 @@ test('a copy that is older than what is here changes nothing', async () => {
   expect(getIntegration()).toEqual(here);
 });
 
-test('another store may list our dishes already: none is put there a second time', async () => {
+test('after switching to another store, a dish that it already lists isn’t created there again', async () => {
   await pair();
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
@@ -224,10 +234,10 @@ test('another store may list our dishes already: none is put there a second time
 });
 
 test.each<[string, string[], (stores: string[]) => Promise<void>]>([
-  ['is for the same store', ['product'], async ([same]) => ifoodService.selectMerchant({ merchantId: same! })],
-  ['isn’t for another one', ['listing'], async ([, other]) => ifoodService.selectMerchant({ merchantId: other! })],
+  ['the same store', ['product'], async ([same]) => ifoodService.selectMerchant({ merchantId: same! })],
+  ['another store', ['listing'], async ([, other]) => ifoodService.selectMerchant({ merchantId: other! })],
   [
-    'isn’t for one that is taken over',
+    'another store, taken over from another computer',
     ['listing'],
     async ([, other]) => {
       ifoodService.disconnect();
@@ -236,24 +246,27 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
       await ifoodService.takeOver();
     },
   ],
-])('what changes on the menu while no store is paired %s', async (_what, expected, choose) => {
-  there.pairing.tokensNameStores = false;
-  there.catalog.categories = [];
-  await pair();
-  ifoodService.selectMerchant({ merchantId });
-  const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
-  const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
-  await ifoodService.catalog.syncChange(id);
-  db.delete(menuSyncQueue).run();
-  ifoodService.disconnect();
-  menuService.updateProduct({ id, price: 60 });
-  await pair();
-  await choose(there.merchants.map((store) => store.id));
-  expect(ifoodService.getStatus().connected).toBe(true);
-  expect(waiting().map(({ entityType }) => entityType)).toEqual(expected);
-});
+])(
+  'menu changes made without a paired store are sent only if the same store is paired again: %s',
+  async (_what, expected, choose) => {
+    there.pairing.tokensNameStores = false;
+    there.catalog.categories = [];
+    await pair();
+    ifoodService.selectMerchant({ merchantId });
+    const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
+    const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
+    await ifoodService.catalog.syncChange(id);
+    db.delete(menuSyncQueue).run();
+    ifoodService.disconnect();
+    menuService.updateProduct({ id, price: 60 });
+    await pair();
+    await choose(there.merchants.map((store) => store.id));
+    expect(ifoodService.getStatus().connected).toBe(true);
+    expect(waiting().map(({ entityType }) => entityType)).toEqual(expected);
+  },
+);
 
-test('a store that is paired again hears of the steps that its orders have taken meanwhile', async () => {
+test('a store that is paired again gets the order statuses that it missed, except for cancelled and old orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

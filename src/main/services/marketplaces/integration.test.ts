@@ -26,7 +26,7 @@ beforeEach(async () => {
   refused.mockClear();
 });
 
-test('everybody who needs a token while it is renewed waits for the one renewal', async () => {
+test('several requests that need a new token at the same time share one renewal', async () => {
   pair('old', 4);
   const waiting = Promise.all([store.ensureValidToken(), store.ensureValidToken(), store.ensureValidToken()]);
   expect(answers).toHaveLength(1);
@@ -36,7 +36,7 @@ test('everybody who needs a token while it is renewed waits for the one renewal'
   expect(store.getSettings()).toEqual({ payoutPlan: '1_week' });
 });
 
-test('a refusal ends the pairing that it was about, and no newer one', async () => {
+test('a refused renewal ends the pairing, unless the store was paired again meanwhile', async () => {
   pair('old', 4);
   const late = store.ensureValidToken();
   pair('paired again', 60);
@@ -55,15 +55,18 @@ test('a refusal ends the pairing that it was about, and no newer one', async () 
 test.each([
   [4, 'old'],
   [-1, null],
-])('while nobody renews a token that lasts %d more minutes, it is %s and the pairing stays', async (left, usable) => {
-  pair('old', left);
-  const token = store.ensureValidToken();
-  answers[0]!({ kind: 'failed' });
-  expect(await token).toBe(usable);
-  expect(store.isActive()).toBe(true);
-});
+])(
+  'if a token with %d minutes left can’t be renewed, the token to use is %s and the store stays paired',
+  async (left, usable) => {
+    pair('old', left);
+    const token = store.ensureValidToken();
+    answers[0]!({ kind: 'failed' });
+    expect(await token).toBe(usable);
+    expect(store.isActive()).toBe(true);
+  },
+);
 
-test('a token that the marketplace refuses is renewed before its time, but not with every call', async () => {
+test('a token that the marketplace refuses is renewed early, but not again with each request', async () => {
   pair('old', 60);
   store.distrust('another');
   expect(await store.ensureValidToken()).toBe('old');

@@ -26,23 +26,27 @@ beforeAll(async () => {
 });
 
 test.each<[Partial<SoldItem>, number | null, string]>([
-  [{ code: '17' }, 5, 'the code that ties a product to its item, before another one that has this number now'],
-  [{ productId: '17' }, 17, 'our own number, where nothing else was ever given'],
-  [{ productId: '18', ninefoodItem: '18', name: 'Suco' }, 19, 'what the store’s own menu lists it as'],
-  [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
-  [{ code: '19', name: 'Açaí grande' }, 19, 'a number, before a code that somebody typed'],
-  [{ code: '23', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],
-  [{ code: '23', name: 'Calabresa' }, null, 'and so does one that has nothing of it'],
-  [{ code: 'X-1' }, 18, 'a typed code'],
-  [{ code: 'X-1', name: 'Açaí' }, 19, 'which two may have there: the second has none here'],
-  [{ code: '18' }, 22, 'also one that is the number of a product with a code of its own'],
-  [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],
-  [{ code: '1_%' }, null, 'no pattern'],
-  [{ code: '17.0' }, null, 'nothing but digits is a number'],
-  [{ code: '789' }, null, 'no ingredient, by its supplier’s code'],
-  [{ code: '20' }, null, 'nor by its number'],
-  [{ code: '5' }, null, 'a tied product only by its tie'],
-  [{ code: '99', name: ' AÇAÍ ' }, 19, 'the name, when no code fits'],
-])('%j is product %s: %s', (item, id) => {
+  [{ code: '17' }, 5, 'the code of a product’s iFood item counts before another product’s id'],
+  [{ productId: '17' }, 17, 'by our own id'],
+  [{ productId: '18', ninefoodItem: '18', name: 'Suco' }, 19, '99Food’s id for the item counts before our own id'],
+  [{ productId: '17', name: 'suco' }, 18, 'a product with exactly this name counts before our own id'],
+  [
+    { code: '19', name: 'Açaí grande' },
+    19,
+    'a product’s id counts before the same code of another product, if the names are alike',
+  ],
+  [{ code: '23', name: 'Suco' }, 18, 'exactly the same name counts before an id'],
+  [{ code: '23', name: 'Calabresa' }, null, 'an id doesn’t count if the names have no word in common'],
+  [{ code: 'X-1' }, 18, 'by a code that staff typed'],
+  [{ code: 'X-1', name: 'Açaí' }, 19, 'if two products have this code at the marketplace, the name decides'],
+  [{ code: '18' }, 22, 'a typed code counts before the id of a product that has its own code'],
+  [{ code: ITEM.toUpperCase() }, 5, 'by iFood’s id for the item, in capitals or not'],
+  [{ code: '1_%' }, null, 'a code isn’t used as a search pattern'],
+  [{ code: '17.0' }, null, 'only digits count as an id'],
+  [{ code: '789' }, null, 'an ingredient isn’t found by its supplier’s code'],
+  [{ code: '20' }, null, 'an ingredient isn’t found by its id'],
+  [{ code: '5' }, null, 'a product with an iFood item isn’t found by its id'],
+  [{ code: '99', name: ' AÇAÍ ' }, 19, 'by the name if no code fits'],
+])('the sold item %j is matched with product %s: %s', (item, id) => {
   expect(findProductId({ name: 'Outra coisa', ...item })).toBe(id);
 });

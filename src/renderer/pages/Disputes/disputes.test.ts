@@ -13,7 +13,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T20:01:00Z', 'active'],
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
-] as const)('%s until %s is listed as %s', (status, expiresAt, list) => {
+] as const)('at 20:00, a dispute with the status %s and the deadline %s is listed as %s', (status, expiresAt, list) => {
   const disputes = [dispute({ status, expiresAt })];
   expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
   expect(filterDisputes(disputes, { search: '', isHistory: list !== 'history' }, now)).toHaveLength(0);
@@ -25,7 +25,7 @@ test.each([
   ['jose', 1],
   ['fria', 1],
   ['#1 2', 0],
-])('a search for "%s" finds %d', (search, found) => {
+])('a search for "%s" in a list of one dispute finds %d', (search, found) => {
   const order = { id: 12, externalCustomerName: 'José' } as Dispute['order'];
   const disputes = [dispute({ order, message: 'Pizza fria' })];
   expect(filterDisputes(disputes, { search, isHistory: false }, now)).toHaveLength(found);
@@ -59,6 +59,6 @@ test.each([
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
   ],
-])('the history tells %j with %j readably', (entry, metadata, told) => {
+])('the history shows the entry %j with the metadata %j as readable text', (entry, metadata, told) => {
   expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(told);
 });
