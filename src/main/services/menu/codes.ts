@@ -17,7 +17,8 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /**
- * Finds the dish, other than `productId`, that has this code. A dish that only uses its number as a code doesn't count.
+ * Finds the dish, other than `productId`, with which this code is stored. A dish without a code has its id as its code
+ * at marketplaces, but leaves it to any other dish.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
@@ -30,8 +31,8 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Makes sure that a typed code is free. Refuses a code that another dish has, unless iFood only knows that dish by it
- * because it is the dish's number: then that dish gives it up.
+ * Makes sure that a typed code is free. Refuses a code that another dish has, unless it is only that dish's id, under
+ * which iFood lists it: then that dish gives it up.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
@@ -45,18 +46,18 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
 }
 
-/** The code to send for a dish: its own, or else its number. Undefined if another dish has that number as its code. */
+/** The code to send for a dish: its own, or else its id. Undefined if another dish has that id as its code. */
 export function codeOf({ id, externalCode }: Product): string | undefined {
   return ownCode(externalCode) ?? (findOwner(String(id), id) ? undefined : String(id));
 }
 
 /**
  * Lets each code belong to one dish only. An imported menu may have a former till's codes, with some used twice: the
- * first dish keeps the code, the others use their numbers from now on. The same goes for the ids of iFood's items: if
+ * first dish keeps the code, the others use their ids from now on. The same goes for the ids of iFood's items: if
  * two dishes have the same one, the second loses it, and is a new item when it is sent.
  */
 export function settleCodes(): void {
-  // Dishes whose code is only their number come last: a dish that was given that number as its code keeps it.
+  // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.
   const goesByNumber = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(goesByNumber, asc(products.id)).all();
   const owners = new Map<string, Product>();

@@ -620,7 +620,7 @@ describe('many products at once', () => {
     menuService.updateProduct({ id: calabresa, price: 51 });
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // iFood has heard of Margherita already
 
-    // A code from a former till may be another dish's number here, or stand for two items at iFood.
+    // A code from a former till may be another dish's id here, or belong to two items at iFood.
     for (const externalCode of [String(margherita), String(calabresa)]) {
       Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
       Object.assign(other, { externalCode, status: 'AVAILABLE' });

@@ -61,7 +61,9 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
   };
 }
 
-/** The dish's groups and options in iFood's form. Their ids follow from their names, so that they are always the same. */
+/**
+ * The dish's groups and options in iFood's form. Their ids follow from their names, so that they are always the same.
+ */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(
     ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {

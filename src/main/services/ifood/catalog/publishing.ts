@@ -112,7 +112,8 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // A dish can only be moved by sending it whole. If iFood can't take it whole, as its text is too long, it isn't moved.
+  // A dish can only be moved by sending it whole. If iFood can't take it whole, as its text is too long, it isn't
+  // moved.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, all go with the whole dish.

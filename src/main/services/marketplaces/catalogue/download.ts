@@ -15,7 +15,7 @@ interface DownloadOptions {
   readMenu: () => Promise<ListedCategory[]>;
 }
 
-/** Downloads a marketplace's menu into ours. */
+/** Downloads a marketplace's menu and saves it in ours. Answers how many categories and products are new. */
 export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise<ImportedCounts> {
   const { from, replace } = options;
   return exchangeMenu(from.provider, async (report) => {
@@ -29,7 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // A merged menu keeps our general prices. The marketplace may still have older ones, which stay noted.
+      // After a merge, our general prices may still differ from the marketplace's, so the older prices stay noted.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

@@ -30,7 +30,9 @@ export const betweenExchanges = (provider: SyncProviderName, send: () => Promise
 export async function exchangeMenu<Result>(
   provider: SyncProviderName,
   pass: (report: Report) => Promise<Result>,
-  /** What staff should still check after a successful exchange, such as dishes that iFood refused. Empty if nothing. */
+  /**
+   * The text of a problem after an otherwise successful exchange, such as the dishes that iFood refused. Empty if none.
+   */
   problemOf: (result: Result) => string = () => '',
 ): Promise<Result> {
   if (underWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');

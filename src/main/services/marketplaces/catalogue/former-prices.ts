@@ -26,8 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Notes today's prices where none were noted before. Called before price changes wait for a marketplace: its menu may
- * be matched with ours long after the prices changed here, and still have the old ones.
+ * Stores today's prices in the setting `former_prices`, unless there are older ones. A marketplace may still have them
+ * when its menu is matched with ours, long after the prices changed here.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -36,9 +36,9 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Notes today's prices in place of the old ones, because the marketplace's menu and ours agree now. The prices that are
- * set here for this marketplace alone are noted too: one that differs later was changed by staff. With `isNew`, the
- * restaurant's first store at the marketplace, none of these are noted, so that all of them count as changed by staff.
+ * Stores today's prices in the setting `former_prices` and forgets the older ones, as the marketplace has today's. The
+ * prices for this marketplace alone are stored too, to see later which ones staff have changed. With `isNew`, for the
+ * restaurant's first store there, they are left out: then all of them count as changed by staff.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -46,7 +46,7 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
 }
 
 /**
- * Answers a function that looks up a noted price: the general one, or with `column` the one for this marketplace alone.
+ * Answers a function that looks up a former price: the general one, or with `column` that for this marketplace alone.
  */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
@@ -55,11 +55,11 @@ export function readFormerPrices(platform: SyncPlatform) {
 }
 
 /**
- * Which price to store for a marketplace alone, after its menu was read: the listed one, or null if the marketplace
- * only has our general price.
+ * Chooses the price to store for one marketplace alone, given the price in its menu. Null means that the marketplace
+ * has our general price, and gets each later change of it.
  *
- * Example: a dish cost 50, and costs 55 now. Listed at 55 or still at 50, it has our price: null. Listed at 58, it has
- * a price of its own: 58.
+ * Example: a dish cost 50, and costs 55 now. If it is listed at 55 or still at 50, the marketplace has our general
+ * price: null. If it is listed at 58, it has a price of its own there: 58.
  */
 export function priceFromListing(
   table: PricedTable,

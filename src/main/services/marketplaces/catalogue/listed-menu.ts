@@ -2,14 +2,12 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { Product } from '@shared/types/records';
 import type { SyncPlatform } from '@shared/types/values';
 
-/**
- * One category of a listed menu. iFood's, 99Food's and the web menu are all read into this form. Prices are in reais.
- */
+/** A category of a marketplace's menu or of the web menu. All menus are read into this form. Prices are in reais. */
 export interface ListedCategory {
-  /** The category's id at 99Food or on the web menu. If our menu was uploaded there, it is our own number. */
+  /** The category's id at 99Food or on the web menu. It is our category's own id if our menu was uploaded there. */
   tie?: string;
   name: string;
-  /** Whether the category is on sale. Left out if ours stays as it is. */
+  /** Whether the category is on sale. If this is left out, our category stays as it is. */
   isActive?: boolean;
   /** iFood's id of the category. */
   ifoodCategoryId?: string;
@@ -32,7 +30,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** The code to store with our product. It contains the ids of iFood's item, see `ExternalCode`. */
   externalCode?: string;
-  /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own number. */
+  /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's loose extras, if the menu lists them apart from its option groups. */
@@ -57,19 +55,13 @@ export interface MenuSource {
   /** Our column with the price for this place alone. The web menu has no such price: it shows the general one. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * The id that ties a product to the place, such as its item's at iFood, or our own number at 99Food once our menu was
-   * uploaded. Empty while there is no tie.
+   * The id by which the place knows our product: that of iFood's item, or at 99Food our own id once our menu was
+   * uploaded. Empty if the place never got the product from here.
    */
   tieOf: (product: Product) => string;
-  /**
-   * The id of the item that a product is there, also of one that staff made on the place's own page. Defaults to
-   * `tieOf`.
-   */
+  /** The id of the place's item for our product, even if staff created that item there. Defaults to `tieOf`. */
   itemOf?: (product: Product) => string;
-  /**
-   * How an item's id is written in the setting `deleted_items`, which the marketplaces share. Defaults to the id
-   * itself.
-   */
+  /** Writes an item's id for the setting `deleted_items`, which all marketplaces share. Defaults to the id itself. */
   keyOf?: (item: string) => string;
   /**
    * Whether the place gets a product's loose extras. If not, a group named `EXTRAS_GROUP` is a group like any other.

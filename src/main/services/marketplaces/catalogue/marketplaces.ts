@@ -19,7 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Until our menu was uploaded (`lastSyncAt`), a number at 99Food may stand for one of the store's own dishes.
+  // 99Food uses our ids once our menu was uploaded (`lastSyncAt`). Before, the same id may be another dish there.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

@@ -12,14 +12,13 @@ import type { ListedCategory, ListedProduct, MenuSource } from './listed-menu';
 type Pair = [ListedProduct, Product];
 
 interface Options {
-  /** The items of dishes that were deleted here (`keyOf`). They aren't matched with a newer dish of the same name. */
+  /** The marketplace's items whose dishes were deleted here. They aren't matched with a newer dish of the same name. */
   deleted?: ReadonlySet<string>;
   /**
-   * If nothing tells several dishes of one name apart, the first listed is the first here. Without it they are
-   * `unclear`.
+   * Matches dishes that nothing tells apart in their order: the first listed with the first here. Otherwise `unclear`.
    */
   inOrder?: boolean;
-  /** Our menu was at the marketplace before, where a dish without a code went by its number. */
+  /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
   usesIdsAsCodes?: boolean;
 }
 

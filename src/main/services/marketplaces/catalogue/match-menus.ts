@@ -40,7 +40,7 @@ import { findExtrasGroup, pairByName } from './product-writer';
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /** Our menu was at the marketplace before, where a dish without a code went by its number. */
+  /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
   usesIdsAsCodes?: boolean;
   /** Prices that staff have set here for this marketplace alone stay. */
   keepsSetPrices?: boolean;
@@ -53,7 +53,8 @@ interface MatchOptions {
 }
 
 /**
- * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueMenuMatch`.
+ * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see
+ * `enqueueMenuMatch`.
  */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & CHANGED.price) !== 0,
@@ -108,22 +109,22 @@ function tieCategories(menu: ListedCategory[]): void {
   }
 }
 
-/** Stores with our dish which item it is at the marketplace: from now on, either may be renamed. */
+/** Stores the id of the marketplace's item with our dish. From now on they belong together, even if one is renamed. */
 export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: Pair): void {
   const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
   if (code || ninefoodItem)
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/** Compares the dish's price for the marketplace, as it is after the match, with the listed one. */
+/** After a match: drops a queued price change if the marketplace has that price, and queues one if iFood lacks it. */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // Staff have set another price for iFood. 99Food gets such prices when our whole menu is uploaded.
+  // Only iFood needs it: 99Food gets the prices that staff have set for it when our whole menu is uploaded.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
-/** Takes off sale at the marketplace what is sold out here, even if that was long before the store was paired. */
+/** Queues dishes, options and categories that are off sale here but still on sale at the marketplace. */
 export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
   const { platform } = from;
   for (const pair of pairs) {
@@ -153,11 +154,11 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const [listedDish, dish] = pair;
   // What staff have changed since an old backup was restored is newer than the marketplace's menu.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
-  // It isn't noted which of the options changed: all count as changed.
+  // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
 
-  /** The price for this marketplace alone. Null if the general price counts there. */
+  /** The price of a dish or an option for this marketplace alone. Null if the general price counts there. */
   const choosePrice = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     const setHere = row[priceColumn];
     const isSetByStaff = keepsSetPrices && setHere !== (formerPrice(table, row.id, priceColumn) ?? null);
@@ -165,12 +166,12 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
     return priceFromListing(table, { listed: listed.price, general: row.price, former });
   };
-  /** Whether the row is on sale from now on. Undefined if that stays as it is. */
+  /** Whether a dish or an option is on sale here from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     // A dish that is kept off the marketplaces is off there whether or not the counter sells it.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If another marketplace sells the dish, this one has only paused it. Loose extras are only sold at iFood.
+    // If another marketplace sells the dish, it is only paused at this one. Loose extras are only sold at iFood.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };

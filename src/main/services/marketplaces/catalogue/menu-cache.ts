@@ -1,8 +1,8 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a menu is used after it was read. Staff may pause or discount a dish at the marketplace at any time, and a
- * dish that is sent as an older menu had it would undo that.
+ * How long a menu is used after it was read. Staff may pause or discount a dish on the marketplace's page meanwhile. If
+ * the dish were then sent back as an older menu has it, that would be undone.
  */
 const LASTS_MS = 5000;
 
@@ -13,7 +13,7 @@ const LASTS_MS = 5000;
 export class MenuCache<Menu> {
   private readonly fetch: () => Promise<Menu>;
   private menu: Promise<Menu> | undefined;
-  /** When the marketplace answered. Infinity while the request is under way: whoever asks then waits for its answer. */
+  /** When the marketplace answered. Infinity during the request, so that it isn't sent a second time. */
   private answeredAt = 0;
 
   constructor(fetch: () => Promise<Menu>) {
@@ -32,7 +32,7 @@ export class MenuCache<Menu> {
     return this.menu;
   }
 
-  /** The menu as it was last read, however old. Undefined if there is none to use. */
+  /** The menu as it was last read, even if it is outdated. Undefined before the first `read()` and after `forget()`. */
   get latest(): Promise<Menu> | undefined {
     return this.menu;
   }

@@ -26,9 +26,9 @@ interface Rules {
   from: MenuSource;
   /** The listed menu replaces ours. Otherwise it is merged in: known products keep their own price and photo. */
   replace: boolean;
-  /** The id for a new product, given the one that the marketplace knows it by. */
+  /** Chooses the id of a new product. `tie` is the product's id at the marketplace. */
   idFor: (tie: string) => number;
-  /** The listed photos' addresses, with the names under which the photos are stored here. */
+  /** The names of the stored photos, by the addresses from which they were downloaded. */
   pictures: Map<string, string>;
 }
 
