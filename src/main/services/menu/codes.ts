@@ -58,8 +58,8 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
  */
 export function settleCodes(): void {
   // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.
-  const goesByNumber = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
-  const dishes = db.select().from(products).where(isOnTheMenu).orderBy(goesByNumber, asc(products.id)).all();
+  const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
+  const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
   const items = new Set<string>();
   const settled: string[] = [];
