@@ -251,7 +251,7 @@ describe('invoices', () => {
       status: 'draft',
       totalIcms: parsed.financials.totalIcms,
     });
-    // The new product has no price yet. It isn't on sale, or else it would be sold for R$ 0.00.
+    // The new product has no price yet, so it isn't on sale. Otherwise it would be sold for R$ 0.00.
     const [refri, ...others] = db.select().from(products).all();
     expect(refri).toMatchObject({
       name: 'Refri',
@@ -369,7 +369,7 @@ describe('invoices', () => {
     expect(matched(line('10', '789200'), line('11', '789300'))).toEqual([large, can]);
     expect(matched(line('10', '789300'))).toEqual([can]);
     expect(matched(line('11'))).toEqual([large]);
-    // Beside the known code, an unknown one means another item, even if a product has exactly this name.
+    // Both lines have the same name. Code 10 is known, so the unknown code 11 must be another item.
     addProduct(soda.name);
     expect(matched(line('10'), line('11'))).toEqual([large, null]);
     // Staff may choose a product that doesn't have the item's barcode. That choice is suggested again.
@@ -395,7 +395,7 @@ describe('invoices', () => {
     expect(buy('2026-12-20T10:00:00-03:00', 4)).toEqual([4, 4, 4]);
     expect(buy('2023-12-20', 2)).toEqual([4, 4, 4]);
     expect(buy('2026-12-20T13:30:00-03:00', 5)).toEqual([5, 5, 5]);
-    // 14:00 in this time zone is earlier than 13:30 in the other one.
+    // 14:00 at UTC-2 is earlier than 13:30 at UTC-3, so this invoice is older and changes no price.
     expect(buy('2026-12-20T14:00:00-02:00', 3)).toEqual([5, 5, 5]);
     // A cost that staff type always counts, whatever the dates of the invoices are.
     const [supplier] = supplierService.list().suppliers;
@@ -428,7 +428,7 @@ describe('invoices', () => {
     receiveOne(right);
     expect(prices()).toEqual([5, 5]);
 
-    // After the cancellation, the price is the one of the newest invoice that is left.
+    // Cancelling the newest invoice brings back the price of the next newest one.
     const next = take('2026-12-21', 8);
     take('2026-12-19', 6);
     take('2023-12-19', 2);
@@ -448,7 +448,7 @@ describe('invoices', () => {
     purchaseService.cancel(id);
     expect(prices()).toEqual([6, 7]);
 
-    // Packets that were received without converting their unit set a price, too.
+    // The price of packets counts, too, if staff have received them without converting their unit.
     receiveOne(take('2026-12-23', 4, 'PC'));
     purchaseService.cancel(take('2026-12-24', 50));
     receiveOne(take('2026-12-22', 3));

@@ -128,8 +128,8 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
 
 /**
  * The id of the product that staff chose for an invoice's line, or null if they ignored the line. A new product is
- * created once, even if the item is on several lines. `created` finds it by code and name, as two items may have the
- * same code.
+ * created once, even if the item is on several lines. `created` holds the ids of the new products by the item's code
+ * and name, because two items may have the same code.
  */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;

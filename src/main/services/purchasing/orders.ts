@@ -90,7 +90,7 @@ export function updateOrder(id: number, change: PurchaseChange): PurchaseOrderDe
   });
 }
 
-/** Converts a line to the product's stock unit. With 12 bottles `perUnit`, 2 boxes at R$ 54 become 24 at R$ 4.50. */
+/** Converts a line to the product's stock unit: 2 boxes at R$ 54 become 24 bottles at R$ 4.50 if `perUnit` is 12. */
 export function convertLine(conversion: LineConversion): PurchaseOrderDetails {
   const { id, lineId, perUnit, updatedAt } = readInput(lineConversion, conversion);
   return transaction(() => {

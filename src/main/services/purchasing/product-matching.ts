@@ -67,7 +67,7 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 
 /**
  * A condition on `products`. If the item's barcode belongs to one product, only that product fits, or one that staff
- * have chosen for this barcode before. Undefined if the barcode doesn't help: then any product fits.
+ * have chosen for this barcode before. Undefined if no product or several have the barcode: then any product fits.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

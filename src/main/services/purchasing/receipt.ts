@@ -48,7 +48,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
   const pending = pendingQuantity(line);
-  // Someone has booked the same delivery on another screen.
+  // More goods than are still to come: the same delivery was probably booked on another screen already.
   if (roundQuantity(quantityReceived - pending) > 0) {
     throw new Refusal(
       `${line.itemName}: parte já foi recebida em outra tela; faltam só ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`,

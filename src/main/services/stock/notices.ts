@@ -7,7 +7,8 @@ import { notificationsService } from '../notification.service';
 export type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
 
 /**
- * Tells the screens after the commit that the stock has changed. `productId` is missing if it isn't one product alone.
+ * Tells the screens after the commit that the stock has changed. `productId` is missing if several products may have
+ * changed.
  */
 export function emitStockUpdated(productId?: number): void {
   afterCommit(() => announce('stock:updated', { productId }));

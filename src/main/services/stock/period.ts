@@ -8,7 +8,7 @@ const DAY = 24 * 60 * 60_000;
 const USUAL_DAYS = 30;
 
 /**
- * The period between two times, including both. A period's end is excluded, so it is one second after the second time.
+ * The period between two times, including both. The `end` of a `Period` isn't part of it, so one second is added.
  */
 export const between = (start: string, end: string): Period => ({
   start: parseUtc(start),

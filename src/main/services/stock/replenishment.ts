@@ -21,7 +21,7 @@ type Need = Pick<ReplenishmentSuggestion, 'suggestedQuantity' | 'maxStock' | 'av
 
 /**
  * Suggests what to buy. With the mode 'minimo', these are the products whose stock has fallen to their minimum.
- * Otherwise they are those whose stock won't last for the next days, judged by the consumption in the given period.
+ * Otherwise they are those whose stock won't last for `COVERED_DAYS`, judged by the consumption in the given period.
  */
 export async function getReplenishmentSuggestions({
   mode,
