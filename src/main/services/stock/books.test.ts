@@ -15,7 +15,7 @@ vi.setConfig({ testTimeout: 60_000 });
 const ANA = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' } as const;
 
 /** What the test itself has calculated for a product, to compare it with the database. */
-interface Page {
+interface ExpectedStock {
   stock: number;
   cost: number;
 }
@@ -35,24 +35,24 @@ test.each([1, 2, 3])(
     const recipe = goods.slice(0, 2).map(({ id }, index) => ({ ingredientId: id, quantity: [0.15, 0.03][index]! }));
     stockService.saveProductRecipe(burger.id, recipe);
 
-    const pages = new Map(goods.map(({ id }): [number, Page] => [id, { stock: 0, cost: 0 }]));
+    const expected = new Map(goods.map(({ id }): [number, ExpectedStock] => [id, { stock: 0, cost: 0 }]));
     let used = 0;
     const buy = (id: number, quantity: number, cost: number) => {
-      const page = pages.get(id)!;
-      const after = page.stock + quantity;
-      const average = (page.stock * page.cost + quantity * cost) / after;
-      pages.set(id, { stock: after, cost: after > 1e-9 && average >= 0 ? average : cost });
+      const current = expected.get(id)!;
+      const after = current.stock + quantity;
+      const average = (current.stock * current.cost + quantity * cost) / after;
+      expected.set(id, { stock: after, cost: after > 1e-9 && average >= 0 ? average : cost });
     };
     /** What a sale takes from stock, and at which cost. Cancelling the order returns the same. */
     const taken = (product: Product, quantity: number) =>
       (product === burger ? recipe : [{ ingredientId: product.id, quantity: 1 }]).map((part) => ({
         id: part.ingredientId,
         quantity: part.quantity * quantity,
-        cost: pages.get(part.ingredientId)!.cost,
+        cost: expected.get(part.ingredientId)!.cost,
       }));
     const move = (parts: ReturnType<typeof taken>, sign: 1 | -1) => {
       for (const { id, quantity, cost } of parts) {
-        pages.get(id)!.stock += sign * quantity;
+        expected.get(id)!.stock += sign * quantity;
         used -= sign * quantity * cost;
       }
     };
@@ -99,7 +99,7 @@ test.each([1, 2, 3])(
       const { id } = anyOf(goods);
       const newQty = grams(30);
       stockService.manualAdjust({ productId: id, newQty, category: 'perda' });
-      pages.get(id)!.stock = newQty;
+      expected.get(id)!.stock = newQty;
     };
     const enter = () => {
       const [productId, quantity, unitCost] = [anyOf(goods).id, grams(5), grams(50)];
@@ -110,7 +110,7 @@ test.each([1, 2, 3])(
       const { session } = stockService.createStockCount({ name: 'Balanço' });
       const { id } = anyOf(goods);
       const missing = grams(1);
-      const countedQuantity = Math.round((pages.get(id)!.stock - missing) * 1e6) / 1e6;
+      const countedQuantity = Math.round((expected.get(id)!.stock - missing) * 1e6) / 1e6;
       stockService.saveStockCount(session.id, [{ productId: id, countedQuantity }]);
       sell();
       stockService.submitStockCount(
@@ -119,16 +119,16 @@ test.each([1, 2, 3])(
       );
       sell();
       stockService.approveStockCount(session.id, ANA);
-      pages.get(id)!.stock -= missing;
+      expected.get(id)!.stock -= missing;
     };
 
     for (let step = 0; step < 200; step++) anyOf([sell, sell, sell, cancel, receive, correct, enter, count])();
 
     for (const { id } of goods) {
       const product = db.select().from(products).where(eq(products.id, id)).get()!;
-      const page = pages.get(id)!;
-      expect(product.stockQuantity).toBeCloseTo(page.stock, 5);
-      expect(product.avgCostPrice).toBeCloseTo(page.cost, 4);
+      const current = expected.get(id)!;
+      expect(product.stockQuantity).toBeCloseTo(current.stock, 5);
+      expect(product.avgCostPrice).toBeCloseTo(current.cost, 4);
 
       const booked = db
         .select()
