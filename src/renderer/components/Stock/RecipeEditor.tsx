@@ -116,7 +116,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
     await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items }, 'changes');
     toast.success('Ficha Técnica (composição) salva com sucesso!');
     onUnsavedChange(false);
-    // Saving also updates the cost of each line, because an ingredient's cost may have changed. Show the new ones.
+    // Load the saved recipe, because saving has also updated the cost of each line.
     const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
     setLines(kept.map(toLine));
     setStoredLines(kept.map(toLine));

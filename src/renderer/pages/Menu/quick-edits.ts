@@ -21,7 +21,7 @@ export interface QuickEdits {
   pendingChanges: ReadonlyMap<number, QuickEdit>;
   /** The ids of all categories in the order that staff have dragged them to. Null if nobody changed the order. */
   categoryOrder: readonly number[] | null;
-  /** The same for products: for each category whose order was changed, the ids of its products. */
+  /** For each category whose products were dragged: the ids of its products in the new order. */
   productOrders: ReadonlyMap<number, readonly number[]>;
 }
 

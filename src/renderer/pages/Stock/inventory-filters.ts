@@ -15,7 +15,8 @@ export interface InventoryFilters {
 }
 
 /**
- * True if a product belongs to this part of the inventory. One that is both sold and an ingredient is an ingredient.
+ * True if a product belongs to this part of the inventory. A product that is sold and also used as an ingredient
+ * belongs to 'ingredients'.
  */
 export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: InventoryPart): boolean =>
   (productType === 'finished') === (part === 'finished');

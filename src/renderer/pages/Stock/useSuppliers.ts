@@ -4,7 +4,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Supplier } from '@shared/types/records';
 
 /**
- * The list must hold every supplier, or else the missing ones couldn't be chosen. No restaurant has more than these.
+ * More suppliers than any restaurant has. The list must hold them all, or else staff couldn't choose the missing ones.
  */
 const ALL = 1000;
 

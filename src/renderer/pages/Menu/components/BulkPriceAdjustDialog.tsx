@@ -68,7 +68,7 @@ export function BulkPriceAdjustDialog({
 }: BulkPriceAdjustDialogProps) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { pendingChanges, editProducts } = useQuickEditStore();
-  // Prices that were changed on the page but not saved yet are used, too.
+  // The adjustment starts from the prices that the page shows, even if they aren't saved yet.
   const products = stored.map((product) => ({ ...product, ...pendingChanges.get(product.id) }));
   const { mode, source, targets, direction, format, value } = adjustment;
   const set = (change: Partial<PriceAdjustment>) => onChange({ ...adjustment, ...change });
@@ -279,7 +279,9 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
   } as const;
 }
 
-/** Names the products in the question. After a search only the found ones change, so it can't say "all products". */
+/**
+ * Names the products for the question. After a search, only the found ones change, so the text can't be "all products".
+ */
 function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
   if (!('categoryName' in scope)) return `${count} produtos selecionados`;
   const found = count === 1 ? 'o produto encontrado na' : `os ${count} produtos encontrados na`;

@@ -245,7 +245,8 @@ function CountRow({ product, index, system, counted, onType, onSave }: CountRowP
           aria-label={`Quantidade contada de ${name}`}
           decimals={3}
           min={0}
-          // Until staff type a quantity, the field shows the stock in grey: it stays if nobody counts the product.
+          // Until staff type a quantity, the field shows the present stock in grey. If nobody counts the product, that
+          // stock stays.
           placeholder={formatDecimal(system)}
           value={counted}
           // If staff empty the field, the counted quantity is 0.

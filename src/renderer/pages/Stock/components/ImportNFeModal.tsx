@@ -131,7 +131,8 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
 }
 
 /**
- * Decodes the file as UTF-8 or, if that fails, as Windows-1252. Some suppliers' programs write it, but declare UTF-8.
+ * Decodes the file as UTF-8 or, if that fails, as Windows-1252. Some suppliers' programs write Windows-1252, although
+ * the file says that it is UTF-8.
  */
 async function readText(file: File): Promise<string> {
   const bytes = await file.arrayBuffer();

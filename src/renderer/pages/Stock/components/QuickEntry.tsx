@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { useStockRequest } from '../useStockRequest';
 import { supplierOption, useSuppliers } from '../useSuppliers';
 
-/** The form's values. Null if staff haven't filled in a field yet. */
+/** The values of the form. A field is null until staff fill it in. */
 export interface QuickEntryDraft {
   productId: number | null;
   quantity: number | null;

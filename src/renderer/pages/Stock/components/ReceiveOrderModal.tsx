@@ -24,7 +24,7 @@ import { useState } from 'react';
 import { CostInput } from './CostInput';
 
 type Line = PurchaseOrderDetails['items'][number];
-/** Typed values by the id of the order's line. For missing lines, the order's values count. */
+/** Values that staff have typed, by the id of the order's line. A line without an entry has the value of the order. */
 type Typed<Value> = Record<number, Value>;
 
 interface ReceiveOrderModalProps {

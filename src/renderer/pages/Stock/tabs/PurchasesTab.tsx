@@ -36,7 +36,7 @@ type OpenDialog =
   | { name: 'import'; file?: File }
   | { name: 'replenish' };
 
-/** Purchase orders, invoices, quick entries without an order, and suppliers. */
+/** Shows the purchase orders, the import of invoices, the entry of goods without an order, or the suppliers. */
 export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntry }: PurchasesTabProps) {
   const [page, setPage] = useState(1);
   const orders = useStockRequest(IpcChannel.PURCHASE_LIST, view === 'orders' ? [{ page }] : null, {
