@@ -18,6 +18,7 @@ import { sendTextOnce } from './sending';
 import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';
 import {
+  callStaffIfUnanswered,
   exceedsAnswerLimit,
   handOver,
   isRecent,
@@ -133,8 +134,7 @@ export async function checkInactivity(): Promise<void> {
     const chat = findChat(id);
     // Closing a chat sends a farewell, which takes time: meanwhile the next customers may have written again.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    if (isUnanswered(id)) transaction(() => handOver(chat, wasLeftToStaff(id) ? 'unread' : 'unanswered'));
-    else if (restaurantService.get()?.aiEnabled) await endIdle(chat);
+    if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
 }
 

@@ -1,21 +1,22 @@
 /*
- * Who answers a chat: the attendant (the AI) or the staff? All rules are in this file.
+ * Who answers a WhatsApp chat: the attendant (the AI) or the staff? This file holds the rules.
  *
  * The chat's `status` names who answers:
  * - `bot`: the attendant, while it is switched on. While it is off, staff do.
- * - `transferred`: the staff. They were called, and `handOverReason` says why.
+ * - `transferred`: the staff. They were called, and `handOverReason` says why, until they have answered.
  * - `active`: the staff. They have taken the chat over, or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
  *
  * Each of the customer's messages has three marks:
  * - `awaitsAnswer`: nobody has answered it yet.
  * - `isForStaff`: the attendant was off when it was written, or was switched off before it had answered. The attendant
- *   never answers this message, but it answers the next one if the chat is still `bot`.
+ *   doesn't answer this message, unless staff give the chat back. It answers the next one if the chat is still `bot`.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
  * There are three time limits:
  * - The attendant answers messages that are up to an hour old. Staff are called to older ones.
- * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message.
+ * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message. Without
+ *   one, the attendant closes the chat.
  * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
  *
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
@@ -173,6 +174,13 @@ export const unansweredChats = (which?: SQL) =>
 
 export const isUnanswered = (conversationId: number): boolean =>
   unansweredChats(eq(messages.conversationId, conversationId)).get() !== undefined;
+
+/** Calls staff to an idle chat if it has an unanswered message. False if it has none. */
+export function callStaffIfUnanswered(chat: Chat): boolean {
+  if (!isUnanswered(chat.id)) return false;
+  transaction(() => handOver(chat, wasLeftToStaff(chat.id) ? 'unread' : 'unanswered'));
+  return true;
+}
 
 /**
  * The attendant was switched off. The messages that it hasn't answered stay with the staff, also once it is on again:
