@@ -111,7 +111,7 @@ export async function sendMenu(conversationId: number): Promise<void> {
     const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
     if (sent === 0)
       throw new Refusal(
-        'Nenhuma foto do cardápio pôde ser enviada. Carregue as fotos de novo na configuração do atendente virtual.',
+        'Nenhuma foto do cardápio pôde ser enviada. Carregue as fotos de novo em "Configurar Persona da IA".',
       );
   });
 }
