@@ -1,7 +1,7 @@
 /**
- * The default addresses of the servers that ZarnFood calls. Environment variables can replace each of them: see
- * main/config/app.config.ts. Those that end in ".example" don't exist yet. ZarnFood then works as if that server were
- * offline.
+ * The default addresses of the servers that ZarnFood calls. Environment variables can replace each address: see
+ * main/config/app.config.ts. Addresses that end in ".example" don't exist yet: ZarnFood then works as if that server
+ * were offline.
  */
 export const SHARED_CONFIG = {
   LICENSE_SERVER_URL: 'https://central.zarnfood.example/api',

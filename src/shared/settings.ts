@@ -33,7 +33,7 @@ const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((
 
 const copies = z.coerce.number().int().positive();
 
-/** What ZarnFood keeps of the restaurant's store at a marketplace after their connection has ended. */
+/** The data that ZarnFood keeps about the restaurant's store at a marketplace after the store was disconnected. */
 const formerStore = z.object({
   merchantId: z.string().nullable(),
   settings: z.record(z.string(), z.unknown()),
@@ -67,8 +67,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff last switched the server for the waiters' phones on, false if off. Either way, the server starts with
-   * the program.
+   * True if staff last switched the server for the waiters' phones on, false if off. The server always starts with the
+   * program, whatever this setting says.
    */
   comanda_active: setting(onOff, false),
 
@@ -108,19 +108,19 @@ export const SETTINGS = {
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * By marketplace: what our dishes and options cost before price changes that the marketplace may not have yet. If it
-   * still has such an old price, it isn't a price that the restaurant has set for that marketplace alone.
+   * By marketplace: the prices of our dishes and options before changes that the marketplace may not have yet. If a
+   * dish still has its old price there, that price isn't one that the restaurant has set for this marketplace alone.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options of our dishes that exist only at iFood. They are sent back with each change of their dish, or iFood would
-   * delete them. The keys are our dish's id and iFood's id of the option. The value is the id of our option group that
-   * the option belongs to, or null.
+   * Options of our dishes that exist only at iFood. With each change of a dish, ZarnFood sends them back, or iFood
+   * would delete them. The outer key is the dish's id, the inner key is iFood's id of the option. The value is the id
+   * of the option group in ZarnFood that the option belongs to, or null.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
-   * The marketplaces' ids of dishes that were deleted in ZarnFood. If a marketplace still lists one of them, it isn't
-   * matched with a newer dish that has the same name.
+   * The marketplaces' ids of dishes that were deleted in ZarnFood. A marketplace may still list such a dish. It must
+   * not be matched with a newer dish of ours that has the same name.
    */
   deleted_items: setting(z.array(z.string()), []),
 
@@ -160,9 +160,14 @@ export const SETTINGS = {
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
-  /** True if the WhatsApp connection was last switched on, false if off. Either way, it starts with the program. */
+  /**
+   * True if staff last switched the WhatsApp connection on, false if off. The connection always starts with the
+   * program, whatever this setting says.
+   */
   zarnzap_active: setting(onOff, false),
-  /** When staff last switched the attendant on, in milliseconds since 1970. It doesn't answer older messages. */
+  /**
+   * When staff last switched the attendant on, in milliseconds since 1970. The attendant doesn't answer older messages.
+   */
   attendant_on_since: setting(z.number(), 0),
   zarnzap_token: setting(z.string(), ''),
   zarnzap_receive_port: setting(z.number(), 3001),

@@ -56,7 +56,7 @@ export interface ChatLine {
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
   'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
-  /** Does the same as `ai:updateConfig`. */
+  /** A second name for `ai:updateConfig`. No screen uses it. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
   /** Returns an empty cart and state if the attendant knows nothing of the chat yet. */

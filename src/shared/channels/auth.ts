@@ -21,9 +21,9 @@ export interface Session {
 export type MenuChoice = 'cloud' | 'local';
 
 /**
- * How this computer stands with the restaurant's cloud account. `offline`: ZarnFood works on this computer alone, and
- * each sign-in tries to connect again. `two-menus`: this computer and the cloud both have a menu, and the owner must
- * choose one. `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
+ * How this computer is connected with the restaurant's cloud account. `offline`: ZarnFood works on this computer alone,
+ * and each sign-in tries to connect again. `two-menus`: this computer and the cloud both have a menu, and the owner
+ * must choose one. `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
  */
 export type CloudLink = 'connected' | 'offline' | 'two-menus' | 'unreadable-menu';
 
@@ -68,7 +68,7 @@ export interface AuthChannels {
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
   /**
-   * These three read and write the window's own state, such as its session. It is stored in a file outside the
+   * These three requests read and write the window's own state, such as its session. It is stored in a file outside the
    * database.
    */
   'store:get': (key: string) => unknown;

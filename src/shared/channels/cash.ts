@@ -28,7 +28,7 @@ export interface SessionTotals {
   /** The part of `cashouts` that was refunded by card, by Pix or through a marketplace, so not from the drawer. */
   refunds: number;
   cashin: number;
-  /** Without cancelled movements. */
+  /** The shift's movements at the register, without cancelled ones. */
   movements: CashMovement[];
 }
 
@@ -89,7 +89,7 @@ export interface CashSettings {
 /** A refused request throws an error with a message for the user. Only `cash:verifyPin` returns the refusal instead. */
 export interface CashChannels {
   'cash:verifyPin': (attempt: { pin: string; roles?: StaffRole[] }) => Outcome<{ user: StaffMember }>;
-  /** Returns null while no register is open. Sums are included only with `full`. */
+  /** Returns null while no register is open. The shift's sums are included only if `full` is true. */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;

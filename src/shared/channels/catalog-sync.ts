@@ -20,8 +20,8 @@ export interface SyncProgress {
    */
   isQueued?: boolean;
   /**
-   * True if the screen should show nothing: the changes are sent quickly, or it is only a retry of a failure that staff
-   * know.
+   * True if the screen should show no progress: either the changes are sent quickly, or ZarnFood only retries after a
+   * failure that staff already know about.
    */
   isQuiet?: boolean;
 }

@@ -77,6 +77,6 @@ export interface ConversationsEvents {
    * message.
    */
   'message:updated': Pick<Message, 'id' | 'type' | 'content'>;
-  /** A chat's status has changed, perhaps without the staff's doing. Screens must load the list of chats again. */
+  /** A chat's status has changed, either by staff or automatically. Screens must load the list of chats again. */
   'conversation:updated': { id: number; status: ConversationStatus };
 }

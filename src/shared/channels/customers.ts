@@ -37,13 +37,13 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer. If the phone number is known, that customer is changed instead and keeps their other addresses.
-   * With 'name', they are changed only if the name is the same: see `isTaken`.
+   * Adds a customer. If the phone number is already stored, its customer is changed instead and keeps their other
+   * addresses. If `keep` is 'name', that customer is changed only if the name is the same, too: see `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` replaces the stored list. With 'changes', it holds only the new, changed and
-   * `removed` addresses.
+   * Changes a customer. `addresses` replaces the stored list. If `only` is 'changes', it contains only the new, changed
+   * and `removed` addresses, and the others stay.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

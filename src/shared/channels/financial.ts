@@ -72,7 +72,10 @@ export interface FinancialEntries {
   /** The income statement of the whole period, even if `records` holds only a part of it. */
   dreData: IncomeStatement;
   totals: BalanceTotals;
-  /** By marketplace: sales that customers paid online, and that are in no payout. They are missing in the sums. */
+  /**
+   * The sales that customers paid online and that no payout includes, added up for each marketplace. `dreData` and
+   * `totals` don't contain them.
+   */
   withoutPayout: { source: Order['source']; total: number }[];
   /** The number of entries by where they come from: stored records, the register or orders. */
   debug: { startDate?: string; endDate?: string; fromDb: number; fromCash: number; fromOrders: number };

@@ -16,8 +16,8 @@ export interface IFoodOrderChannels {
   /** Answers a customer who wants to cancel their order: `accept` cancels it, `deny` goes on with it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
   /**
-   * Checks the code that the customer gives when the order is handed over. Without it, iFood doesn't count the order as
-   * delivered.
+   * Sends iFood the code that the customer gives when the order is handed over. iFood counts the order as delivered
+   * only after a correct code.
    */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

@@ -98,7 +98,7 @@ export type Invoke = <C extends ChannelName>(
   ...args: Parameters<Channels[C]>
 ) => Promise<ReturnType<Channels[C]>>;
 
-/** Calls `callback` at each such event. The returned function ends that. */
+/** Calls `callback` each time the back end sends this event. Returns a function that ends the subscription. */
 export type Subscribe = <E extends EventName>(event: E, callback: (payload: Events[E]) => void) => () => void;
 
 /** How the screens reach the back end: each of ZarnFood's windows has this object as `window.desktop`. */

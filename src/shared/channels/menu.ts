@@ -55,8 +55,9 @@ export interface MenuChannels {
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * Changes a product. Fields and lists that are left out stay as they are. A list replaces the stored one; with
-   * 'changes', it holds only the new, changed and `removed` entries. Returns null if there is no such product.
+   * Changes a product. Fields and lists that are left out stay as they are. A list, such as `extraGroups`, replaces the
+   * stored one. If `only` is 'changes', it contains only the new, changed and `removed` entries, and the others stay.
+   * Returns null if there is no such product.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

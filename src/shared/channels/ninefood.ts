@@ -44,8 +44,8 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If the answer has a list of stores, it isn't an error: the user must choose a store, and the screen sends its
-   * `shopId`.
+   * An answer with a list of stores isn't an error: the user must choose one of them. The screen then sends
+   * `99food:connect` again, with the chosen `shopId`.
    */
   | (Failure & { requiresSelection?: true; boundShops?: NineFoodShop[]; pendingShops?: NineFoodShop[] });
 
@@ -80,7 +80,7 @@ export interface NineFoodChannels {
   '99food:updateSettings': (change: { settings: NineFoodSettings }) => Outcome;
   '99food:getMerchantStatus': () => Outcome<{ status: NineFoodShopStatus }>;
   '99food:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
-  /** Changes at 99Food where new orders are accepted. The status then shows the method that 99Food has stored. */
+  /** Sets where new orders are accepted. The choice is stored in ZarnFood only after 99Food has accepted it. */
   '99food:setConfirmMethod': (change: { method: ConfirmMethod }) => Outcome;
   /** Creates a test order that looks as if it came from 99Food, to try out the kitchen's steps. */
   '99food:simulateOrder': () => Outcome<{ orderId: string }>;

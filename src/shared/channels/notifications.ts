@@ -7,7 +7,7 @@ import type { IncomingOrderNews } from './orders';
 export interface NoticeData {
   new_order: IncomingOrderNews;
   new_message: {
-    /** `isAttended`: the attendant answers this chat, so staff needn't. */
+    /** `isAttended` is true if the attendant answers this chat, so that staff needn't. */
     conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
     message: { content: string };
   };
@@ -38,10 +38,15 @@ export interface NoticeData {
    * settings, such as "iFood".
    */
   served_elsewhere: { marketplace: string };
-  /** A customer has ordered at a marketplace or on the web menu, but the order can't be stored yet. */
+  /**
+   * A customer has ordered at a marketplace or on the web menu, but an error keeps ZarnFood from reading or storing the
+   * order.
+   */
   order_waiting: Record<string, never>;
   register_opened: Record<string, never>;
-  /** Something about an order isn't as the staff expect. They must check it before they go on with it. */
+  /**
+   * Staff must check an order before they go on with it. For example, the customer has changed it after it was printed.
+   */
   order_to_check: { orderId: string };
   /** A customer wants to cancel an order, and the restaurant must answer. `id` is the marketplace's id of the order. */
   cancellation_request: { id: string; reason: string };

@@ -25,12 +25,14 @@ export interface OrderListEntry extends Order {
   isBeingConfirmed?: boolean;
 }
 
-/** A new order, as the screens are told of it. For a test notification, only `id`, `source` and `total` are set. */
+/**
+ * The data of a new order that is sent to the screens. In a test notification, only `id`, `source` and `total` are set.
+ */
 export interface IncomingOrderNews extends Partial<Omit<OrderDetails, 'id' | 'source'>> {
   id: number | string;
   source: string;
   total: number;
-  /** The order's number for the marketplace's customers and couriers. */
+  /** The order's short number, which the marketplace shows to the customer and the courier. */
   displayId?: string | null;
 }
 

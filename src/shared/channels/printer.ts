@@ -27,8 +27,8 @@ export interface PreBillItem {
   unitPrice: number;
   extras?: BillExtra[];
   /**
-   * What the guest pays for this item, in reais. It may be a cent more or less than a calculated share. If it is
-   * missing, it is calculated.
+   * The amount that the guest pays for this item, in reais. If it is missing, it is calculated from the price and the
+   * quantity. When guests share an item, their amounts may differ by a cent, so that they add up to its price.
    */
   amount?: number;
 }

@@ -10,7 +10,7 @@ import type {
 import type { Product, PurchaseOrder, PurchaseOrderItem, Supplier } from '../types/records';
 
 export interface PurchasePage {
-  /** The newest first. `invoiceXml` is left out, because it is long. */
+  /** The purchase orders of this page, the newest first. `invoiceXml` is left out, because it is long. */
   orders: (Omit<PurchaseOrder, 'invoiceXml'> & { supplier: Supplier | null })[];
   /** The number of orders on all pages together. */
   total: number;
@@ -23,7 +23,7 @@ export interface PurchaseOrderDetails extends PurchaseOrder {
   items: (PurchaseOrderItem & { product: Product | null })[];
 }
 
-/** The supplier, as the invoice names it. What the invoice doesn't say is an empty text. */
+/** The supplier's data from the invoice. Fields that the invoice doesn't contain are empty texts. */
 export type InvoiceIssuer = Record<
   | 'cnpj'
   | 'name'
@@ -137,7 +137,10 @@ export interface PurchaseChannels {
   }) => PurchaseOrder;
   'purchase:autoMatch': (request: { items: NFeItem[] }) => MatchedNFeItem[];
 
-  /** Creates one draft for each preferred supplier. Products without a preferred supplier are left out. */
+  /**
+   * Turns suggested purchases into draft orders, one for each supplier. Products without a preferred supplier are left
+   * out.
+   */
   'purchase:fromSuggestions': (request: { suggestions: Replenishment }) => PurchaseOrder[];
 }
 

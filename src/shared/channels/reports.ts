@@ -184,7 +184,7 @@ type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {
   'reports:dashboardStats': () => Report<DashboardStats>;
-  /** The oldest period first. */
+  /** Returns the sales of each day, week or month, the oldest first. */
   'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => Report<SalesOfPeriod[]>;
   'reports:salesByPayment': (period: ReportPeriod) => Report<SalesByMethod[]>;
   /** Products by revenue, the highest first. Returns ten if no `limit` is given. */

@@ -5,8 +5,8 @@ import type { Restaurant } from '../types/records';
 export interface RestaurantChannels {
   'restaurant:get': () => Restaurant | undefined;
   /**
-   * Changes the restaurant's data. Fields that are left out stay as they are. With 'changes', `openingHours` holds only
-   * the days that changed.
+   * Changes the restaurant's data. Fields that are left out stay as they are. If `only` is 'changes', `openingHours`
+   * contains only the days that changed.
    */
   'restaurant:update': (fields: RestaurantChange, only?: 'changes') => Outcome;
 }

@@ -177,8 +177,8 @@ export interface StockChannels {
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * Stores a product's whole recipe. With 'changes', `items` holds only the lines that changed: new ones have no id,
-   * deleted ones are `removed`.
+   * Replaces a product's recipe. If `only` is 'changes', `items` contains only the lines that changed: new ones have no
+   * id, deleted ones are `removed`. The other lines then stay.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },

@@ -32,8 +32,8 @@ export interface SystemChannels {
   'kitchen:isOpen': () => boolean;
 
   /**
-   * Opens a dialog to choose a picture, and stores it. Returns the text to store as its path, or null if the user chose
-   * none.
+   * Opens a dialog to choose a picture, and copies it to ZarnFood's folder. Returns the path of the copy, to be stored
+   * with the product, category or restaurant, or null if the user chose no picture.
    */
   'app:uploadImage': (folder: 'products' | 'categories' | 'logos') => string | null;
   /**
@@ -46,11 +46,11 @@ export interface SystemChannels {
 export interface SystemEvents {
   /** How much of the update has been downloaded, in per cent. */
   'system:updateProgress': number;
-  /** The central server has reported another newest version than before. */
+  /** The central server has reported a new version of ZarnFood. */
   'system:versionKnown': undefined;
   /**
-   * The connection to the back end is back after an interruption. The page raises this event itself. It must load its
-   * data again, because ZarnFood may have been restarted or restored from a backup.
+   * The page has reached the back end again after an interruption. The page raises this event itself. All data on the
+   * screen must be loaded again, because ZarnFood may have been restarted or restored from a backup.
    */
   'system:reconnected': undefined;
 }

@@ -82,7 +82,10 @@ export interface PreBillRequest {
   tableNumber: number;
   /** The items that one guest wants to pay. If it is missing or empty, the whole table's bill is printed. */
   selectedItems?: PreBillItem[] | null;
-  /** True if the service fee is added. It only counts together with `selectedItems`, and is true if it is missing. */
+  /**
+   * False if the bill for the selected items has no service fee. If it is missing, the fee is added. Without
+   * `selectedItems`, this field is ignored.
+   */
   includeServiceFee?: boolean;
   /** The discount on the selected items, in reais. */
   discount?: number;
@@ -135,7 +138,10 @@ export interface TablesChannels {
   'tables:update': (change: TableChange) => Outcome;
   'tables:delete': (id: number) => Outcome;
   'tables:updateStatus': (change: { tableId: number; status: DiningTable['status'] }) => Outcome;
-  /** Creates those of the tables 1 to `count` that don't exist yet. `created` is how many that were. */
+  /**
+   * Creates the tables with the numbers 1 to `count`, except those that already exist. `created` is the number of new
+   * tables.
+   */
   'tables:generate': (count: number) => Outcome<{ created: number }>;
 
   'tables:getOrders': (tableNumber: number) => TableOrderDetails[];

@@ -3,8 +3,8 @@ import type { Outcome } from '../types/outcome';
 export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNECTED';
 
 /**
- * The restaurant's WhatsApp connection. The parameters `token` are ignored: the session decides who may send these
- * requests.
+ * Requests about the restaurant's WhatsApp connection. Their `token` parameters are ignored: whether a user may send
+ * these requests depends on their session.
  */
 export interface ZarnZapChannels {
   'zarnzap:start': () => Outcome;

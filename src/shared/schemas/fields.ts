@@ -7,7 +7,7 @@ import { roundToCents } from '../utils/money';
 
 /**
  * The highest amount of money that is accepted, in reais. It is far above any real amount, and low enough to add
- * amounts up without errors.
+ * amounts up without rounding errors.
  */
 export const MOST_MONEY = 100_000_000;
 

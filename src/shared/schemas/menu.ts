@@ -83,7 +83,7 @@ export const productFormSchema = z.object({
   extras: z.array(extraFormSchema).default([]),
 });
 
-// ---- What the back end stores, whichever screen has sent it
+// ---- What the back end stores
 
 export const categoryColumns = z.object({
   name: text('Nome da categoria'),

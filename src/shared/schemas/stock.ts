@@ -5,7 +5,7 @@ import { count, number, recordId, text, time } from './fields';
 
 /**
  * The greatest quantity that is accepted. It is far above any real stock, and low enough to add quantities up without
- * errors.
+ * rounding errors.
  */
 const MOST_UNITS = 1_000_000_000;
 

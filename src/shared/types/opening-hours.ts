@@ -12,6 +12,7 @@ export interface DayHours {
 }
 
 /**
- * The restaurant is closed on a day that is missing. An empty record means that no hours are set: it is always open.
+ * Opening hours by weekday. On a day that is missing, the restaurant is closed. If all days are missing, no hours are
+ * set, and the restaurant is always open.
  */
 export type OpeningHours = Partial<Record<Weekday, DayHours>>;

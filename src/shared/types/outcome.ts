@@ -1,6 +1,6 @@
 /**
- * `error` is a text for the user. `code` is set only for failures that a screen must recognise, such as
- * `register_closed`.
+ * The answer of a request that has failed. `error` is a text for the user. `code` is set only for failures that a
+ * screen must recognise, such as `register_closed`.
  */
 export type Failure = { success: false; error: string; code?: string };
 

@@ -21,8 +21,8 @@ export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** The two papers that an order can print: `full` is the customer's receipt, `kitchen` the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
 /**
- * What may still have to be done for an order: ask its marketplace to confirm it, send the marketplace its status,
- * write to the customer, or print one of its papers.
+ * The kinds of work that may still have to be done for an order: ask its marketplace to confirm it, send the
+ * marketplace its status, write to the customer, or print one of its papers.
  */
 export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
@@ -56,7 +56,7 @@ export const HAND_OVER_REASONS = [
   'asked', // the customer asked for a person
   'forget', // the customer wants their data deleted
   'late', // the message arrived so late that the attendant must not answer it any more
-  'restored', // the customer wrote, or filled a cart, before a backup was restored
+  'restored', // a backup was restored, and nobody knows whether the customer's message or cart was already dealt with
   'unanswered', // the attendant should have answered, and didn't
   'unread', // the customer wrote while the attendant was off, and no staff have read it
   'failed', // the attendant couldn't answer, because of an error
@@ -94,20 +94,20 @@ export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
- * Which parts of a dish or category a marketplace must still be told. Each part is one bit, so that several changes add
- * up to one number until they are sent.
+ * The parts of a dish or category that may have changed and must be sent to a marketplace. Each part is one bit, so
+ * that several changes add up to one number until they are sent.
  */
 export const CHANGED = {
   ifMissing: 0, // nothing changed: the dish or category is only sent if the marketplace doesn't have it yet
   price: 1,
   status: 2, // on sale or not
-  options: 4, // its options and extras
+  options: 4, // a dish's options and extras
   text: 8, // name and description
   photo: 16,
   code: 32,
   category: 64, // a dish moved to another category
   place: 128, // a dish's position in its category
-  switched: 256, // an option of the dish went on sale or off sale
+  switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   alone: 512, // also delete the dish's options that exist only at iFood

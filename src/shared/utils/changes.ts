@@ -16,7 +16,7 @@ export type Changes<Value> = Value extends readonly (infer Entry)[]
 
 export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]> } & { removed?: true };
 
-/** The fields that identify an entry, for lists whose entries have no id. By the list's name. */
+/** For lists whose entries have no id: the fields that identify an entry. The key is the list's name. */
 const KEYS: Record<string, readonly string[]> = {
   addresses: ADDRESS_KEY,
   ranges: ['maxKm'],

@@ -1,7 +1,7 @@
 /** An object that was read from JSON. Its fields are unknown, so check their types before you use them. */
 export type JsonRecord = Record<string, unknown>;
 
-/** Matches a JSON text or number. Numbers inside a text are part of that text. */
+/** Finds each text and each number in JSON. Digits inside a text don't count as a number. */
 const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
 
 /**
@@ -9,8 +9,8 @@ const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
  * have 19 digits, and would lose the last ones.
  */
 export function readJson(text: string): unknown {
-  // This must come first, because it refuses invalid JSON. With a text that never ends, the regular expression below
-  // would take minutes.
+  // `JSON.parse` must come first, because it refuses invalid JSON. If a text in the JSON had no closing quote, the
+  // regular expression below would take minutes.
   const value: unknown = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   const isTooLong = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafeInteger(Number(token));

@@ -18,7 +18,7 @@ const withoutPrefix = (phone: string): string =>
     .replace(/^(\+55|55(?=0?\d{10,11}$))/, '')
     .replace(/^0(?=[1-9]{2}\d{8,9}$)/, '');
 
-/** Returns the digits of a phone number. A text without digits isn't a phone number and is returned unchanged. */
+/** Returns the digits of `dialled`. If it has none, `phone` wasn't a phone number and is returned unchanged. */
 const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll('+', '') || phone.trim();
 
 /** The digits of a phone number without the country code, however it was typed. */

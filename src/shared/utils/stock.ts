@@ -41,7 +41,7 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   uni: PIECE,
   und: PIECE,
   unid: PIECE,
-  // Invoices have only six letters for the unit.
+  // "unidade" on an invoice, which has room for only six letters.
   unidad: PIECE,
   unidade: PIECE,
 };

@@ -104,20 +104,23 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * What changed. `listing` is no change: it means that the marketplace's menu must first be matched with ours. The
-     * other changes for that marketplace wait until then.
+     * The kind of thing that changed, such as a product. `listing` isn't a change, but the task to match the
+     * marketplace's menu with ours. Most changes for that marketplace wait until this is done.
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /**
-     * Which parts changed, as the sum of `CHANGED`'s bits. Marketplaces are told only these. With 0, a dish is sent
-     * only if the marketplace doesn't have it yet.
+     * Which parts changed, such as price and photo, as a sum of bits from `CHANGED`. Marketplaces get only these parts.
+     * With 0, a dish is sent only if the marketplace doesn't have it yet. For `listing`, see `enqueueMenuMatch`.
      */
     changed: integer().notNull().default(7), // the default is only used for deletions, which don't need it
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),
-    /** True for a change that is sent after all others: no customer orders anything wrong because it is late. */
+    /**
+     * True for a change that is sent after all others because it isn't urgent, such as a dish's new position in the
+     * menu.
+     */
     canWait: integer('can_wait', { mode: 'boolean' }).notNull().default(false),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),
     attempts: integer().notNull().default(0),

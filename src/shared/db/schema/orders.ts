@@ -72,8 +72,8 @@ export const orders = sqliteTable('orders', {
   /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
   requestId: text('request_id').unique(),
   /**
-   * True if this row isn't an order, but a payment for part of a table's bill. The dishes are sold by the table's own
-   * orders.
+   * True if this row isn't an order, but a payment for part of a table's bill. The dishes already belong to the table's
+   * own orders, so they must not be counted again.
    */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
   /**
@@ -81,7 +81,10 @@ export const orders = sqliteTable('orders', {
    * it.
    */
   isPaidAhead: integer('is_paid_ahead', { mode: 'boolean' }).notNull().default(false),
-  /** If several orders were paid together: the id of the first one. Null for that first order, and for all others. */
+  /**
+   * If several orders were paid together: the id of the first one. Null for that first order, and for orders that were
+   * paid alone.
+   */
   paymentId: integer('payment_id'),
 });
 
@@ -112,8 +115,8 @@ export const orderItemExtras = sqliteTable('order_item_extras', {
 });
 
 /**
- * What must still be sent or printed for orders. The service deletes a row when the work is done or no longer needed.
- * Rows survive a restart.
+ * The queue of what must still be sent or printed for orders. A row is deleted when its work is done or no longer
+ * needed. Rows survive a restart.
  */
 export const outbox = sqliteTable('outbox', {
   id: integer().primaryKey({ autoIncrement: true }),
@@ -121,15 +124,16 @@ export const outbox = sqliteTable('outbox', {
     .notNull()
     .references(() => orders.id, { onDelete: 'cascade' }),
   kind: text({ enum: OUTBOX_KINDS }).notNull(),
-  /** The order's status when this row was added. For the kind `status`, this is what the marketplace is told. */
+  /** The order's status when this row was added. A row of the kind `status` sends this status to the marketplace. */
   status: text({ enum: ORDER_STATUSES }).notNull(),
   attempts: integer().notNull().default(0),
   notedAt: integer('noted_at').notNull(),
   /** When to try next, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
   /**
-   * When printing or sending began, in milliseconds since 1970; null before. A paper that has begun to print isn't
-   * printed again automatically. A status may have reached the marketplace although no answer came.
+   * When printing or sending began, in milliseconds since 1970. Null before. Once it is set, a paper isn't printed
+   * again automatically, because part of it may have come out. A status may already have reached the marketplace, even
+   * if no answer came.
    */
   startedAt: integer('started_at'),
 });

@@ -63,18 +63,17 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * One row for each backup, added just before the backup is made, so that the backup has it, too. A restore looks for
- * the backup's latest mark in this table. If it is there, both databases have a common past, and `numbers` says how
- * their ids relate.
+ * One random text (`mark`) for each backup. It is stored just before the backup is made, so that the backup contains
+ * it, too. If this database has the last mark of a backup, that backup is an earlier copy of this database. A restore
+ * needs to know this, because it keeps other rows then: see main/db/since-backup.ts.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How the ids of rows in this database differ from their ids in that backup. Null: they are the same. `{}`: they are
-   * the same, but another computer's rows were added since. Otherwise there is an entry for each table: with
-   * `{ orders:
-[10, 15] }`, order 11 of this database is order 16 of the backup, order 12 is order 17, and so on.
+   * How the ids in this database differ from those in the backup with this mark. Null: they are the same. `{}`: they
+   * are the same, but a restore has added another computer's rows since. Otherwise two ids for each table: with 10 and
+   * 15 for `orders`, order 11 of this database is order 16 of the backup, order 12 is order 17, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
