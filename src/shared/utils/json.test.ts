@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { parseJson } from './json';
 
-test('invalid JSON gives undefined, and at once even if it is long', () => {
+test('invalid JSON is read as undefined, without delay even if the text is very long', () => {
   expect(parseJson('{"id":57646075230348800')).toBeUndefined();
   expect(parseJson(`1234567890123456"${'\\"'.repeat(300_000)}`)).toBeUndefined();
 });

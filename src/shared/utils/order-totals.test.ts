@@ -12,7 +12,7 @@ test('the extras of an item are charged for each of its units', () => {
   ).toBe(141.3);
 });
 
-test('a marketplace order costs what the marketplace charged, our own order its goods and fees, and none less than 0', () => {
+test('the amount due is what a marketplace charged, or the goods and fees of our own order, and never below 0', () => {
   const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
   // The marketplace has taken off a discount of its own, 9.01. No other column of the order contains it.
   const stored = { ...charges, subtotal: 45, total: 45.99 };

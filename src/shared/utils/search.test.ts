@@ -22,7 +22,7 @@ test.each([
   '+55 11 98000-0119',
   '+55 (011) 98000-0119',
   '551180000119',
-])('the phone number "%s" is compared as 11980000119', (phone) => {
+])('a phone number has the same digits in each way of writing it: %s', (phone) => {
   expect(phoneDigits(phone)).toBe('11980000119');
 });
 
