@@ -110,7 +110,7 @@ export const CHANGED = {
   switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
-  alone: 512, // also delete the dish's options that exist only at iFood
+  onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
   soldOut: 1024, // take the options off sale that are off sale in ZarnFood, but put none back on sale
 } as const;
 /**

@@ -20,7 +20,8 @@ export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePat
  * deleted with it.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  const onlyAtIfood = changed & CHANGED.alone ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
+  const onlyAtIfood =
+    changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);

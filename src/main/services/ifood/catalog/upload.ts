@@ -49,7 +49,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
   for (const [index, { id, name }] of dishes.entries()) {
     report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
     try {
-      await syncProduct(id, CHANGED.all | CHANGED.alone, menuCache);
+      await syncProduct(id, CHANGED.all | CHANGED.onlyOurOptions, menuCache);
       unanswered = 0;
     } catch (error) {
       unanswered = isRefusal(error, UNREACHABLE) ? unanswered + 1 : 0;
