@@ -76,7 +76,7 @@ test('after failed requests and power cuts, iFood, 99Food and the web menu end u
     }),
   );
   const names = new Set(here.map((dish) => dish.split(' ').slice(0, 2).join(' ')));
-  /** Whether a listed dish counts: one that was deleted here may still be listed if it is off sale. */
+  /** Whether a listed dish counts: one that was deleted in ZarnFood may still be listed if it is off sale. */
   const isKnown = (name: string, isOnSale: boolean) => isOnSale || names.has(name);
 
   const atIfood = () =>

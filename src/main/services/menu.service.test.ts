@@ -90,7 +90,7 @@ describe('a product and its options', () => {
       id,
       extraGroups: [
         { id: dough!.id, items: [{ id: thin!.id, name: 'Finíssima' }] },
-        // The option was moved here from the group above. It gets a new id, or it would be taken out of that group.
+        // The option was moved into this group from the one above. It gets a new id, or its old group would lose it.
         { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
       ],
     });

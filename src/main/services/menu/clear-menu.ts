@@ -19,7 +19,7 @@ interface Spared {
   /** The ids of dishes and categories that stay. */
   products?: number[];
   categories?: number[];
-  /** The dishes are only deleted here: marketplaces go on selling them. */
+  /** The dishes are only deleted in ZarnFood: marketplaces go on selling them. */
   isOnlyHere?: boolean;
 }
 

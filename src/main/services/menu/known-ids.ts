@@ -9,7 +9,7 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
 
 /**
  * Answers a function that chooses the ids of imported rows. A row keeps the id by which platforms know it. If it has
- * none, or another row here has it, the function gives it one that was never used.
+ * none, or another row of the table has it, the function gives it one that was never used.
  */
 export function idChooser(
   table: typeof categories | typeof products,

@@ -47,7 +47,9 @@ type Field = keyof typeof FIELDS;
  */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
-/** Sends in one request whether the dishes are on sale, with the same exception as for prices. */
+/**
+ * Tells iFood in one request whether the dishes are on sale. Dishes with an unclear code are left to the sync queue.
+ */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
 async function update(field: Field, dishes: Product[]): Promise<Outcome> {
@@ -92,7 +94,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 
 /**
  * Codes by the ids of iFood's items, only where a code surely means that one item. Codes from a former till may stand
- * for several items, or belong to another dish here.
+ * for several items, or belong to another dish in ZarnFood.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

@@ -353,7 +353,7 @@ describe('uploading', () => {
     db.delete(menuSyncQueue).run();
     await catalog.downloadCatalogFromIfood();
     expect(choices()).toEqual(before);
-    // A price that is changed here after the download still reaches iFood.
+    // A price that is changed in ZarnFood after the download still reaches iFood.
     optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, price: 4 });
     await catalog.syncProduct(id);
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.price).toEqual({ value: 4 });
@@ -620,7 +620,7 @@ describe('many products at once', () => {
     menuService.updateProduct({ id: calabresa, price: 51 });
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // iFood has heard of Margherita already
 
-    // A code from a former till may be another dish's id here, or belong to two items at iFood.
+    // A code from a former till may be another dish's id in ZarnFood, or belong to two items at iFood.
     for (const externalCode of [String(margherita), String(calabresa)]) {
       Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
       Object.assign(other, { externalCode, status: 'AVAILABLE' });

@@ -38,8 +38,8 @@ export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCac
 }
 
 /**
- * Gives a category at iFood the name and status that it has here. One that iFood doesn't list is created with its first
- * dish.
+ * Gives a category at iFood the name and status that it has in ZarnFood. One that iFood doesn't list is created with
+ * its first dish.
  */
 export async function syncCategory(
   categoryId: number,
@@ -67,7 +67,9 @@ export async function syncCategory(
   if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
-/** Queues dishes that iFood lists in another category than ours: that one stays on sale when ours is switched off. */
+/**
+ * Queues the dishes of a switched category that iFood lists in another one: they must go on or off sale by themselves.
+ */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
@@ -77,16 +79,16 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * Whether the dish's own item at iFood is to be on sale. When its category is off here, iFood's is off too and the item
- * may stay on. An item that iFood has in any other category must go off by itself.
+ * Whether the dish's own item at iFood is to be on sale. When its category is off in ZarnFood, iFood's is off too and
+ * the item may stay on. An item that iFood has in any other category must go off by itself.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * Removes iFood's id from a category that has no dishes here, and answers whether that was so. The category at iFood
- * with that id or name may hold another category's dishes, and must not be switched or renamed with this one.
+ * Removes iFood's id from a category that has no dishes in ZarnFood, and answers whether that was so. The category at
+ * iFood with that id or name may hold another category's dishes, and must not be switched or renamed with this one.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

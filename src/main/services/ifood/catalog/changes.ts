@@ -19,8 +19,8 @@ import { switchCategory } from './categories';
 import { availability } from './client';
 
 /*
- * Changes of many dishes at once. They are stored here first and then sent to iFood in one request, so that the screen
- * can show whether iFood took them. The sync queue sends each dish as well, in case the request fails.
+ * Changes of many dishes at once. They are stored in ZarnFood first and then sent to iFood in one request, so that the
+ * screen can show whether iFood took them. The sync queue sends each dish as well, in case the request fails.
  */
 
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {
@@ -49,10 +49,7 @@ export function adjustProductsStatus(input: { productIds: number[]; active: bool
 
 export const { adjustCategoryPrices, adjustProductsPrices } = priceAdjustments(IFOOD, pushPrices);
 
-/**
- * Sends only prices that changed for iFood. A dish with a price for iFood alone may cost what it did: its discount
- * stays.
- */
+/** Sends iFood only the prices that changed for it: sending an unchanged price would end the dish's discount. */
 function pushPrices(before: Product[], { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
   const count = before.length;
   log(`Preços reajustados localmente para ${count} produtos. Alvo: ${target || 'general'}, Tipo: ${adjustmentType}`);

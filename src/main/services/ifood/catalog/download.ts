@@ -12,7 +12,9 @@ import type { IfoodMenuCache } from './menu-cache';
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
-/** Matches iFood's menu with ours again. At iFood, only prices change that staff have set here for iFood alone. */
+/**
+ * Matches iFood's menu with ours again. At iFood, only prices change that staff have set in ZarnFood for iFood alone.
+ */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();
   const { matchedCount } = transaction(() => matchMenus(IFOOD, menu));

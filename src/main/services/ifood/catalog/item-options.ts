@@ -16,8 +16,8 @@ export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePat
 
 /**
  * The option groups to send with a dish: ours, and those that exist only at iFood, which would be deleted otherwise. An
- * option that only iFood has in one of our groups stays in that group, even if the group was renamed here, and is
- * deleted with it.
+ * option that only iFood has in one of our groups stays in that group, even if the group was renamed in ZarnFood, and
+ * is deleted with it.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   const onlyAtIfood =
@@ -47,7 +47,10 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
-/** Each of the dish's options here (`choice`), with the one of the same name at iFood (`option`), if there is one. */
+/**
+ * Each of the dish's options in ZarnFood (`choice`), with the one of the same name at iFood (`option`), if there is
+ * one.
+ */
 export const pairOptions = (offer: Offer, listedItem: IFoodItem) =>
   compare(listedItem.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
     compare(group?.options ?? [], options).ours.map(([{ choice }, option]) => ({ choice, option })),

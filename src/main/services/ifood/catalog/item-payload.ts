@@ -35,8 +35,8 @@ export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
 /**
  * Builds the request that creates or replaces an item, together with its option groups. To iFood, every option is a
- * product too. `images` has iFood's paths of our photos. What hasn't `changed` here is sent back as iFood has it in
- * `listedItem`.
+ * product too. `images` has iFood's paths of our photos. What hasn't `changed` in ZarnFood is sent back as iFood has it
+ * in `listedItem`.
  */
 export function buildIfoodPayload(
   offer: Offer,
@@ -47,8 +47,8 @@ export function buildIfoodPayload(
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // A photo that staff uploaded at iFood stays. One that was uploaded from here is removed there when it is removed
-  // here.
+  // A photo that staff uploaded at iFood stays. One that was uploaded from ZarnFood is removed there when it is removed
+  // in ZarnFood.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
@@ -105,13 +105,10 @@ export function buildIfoodPayload(
   };
 }
 
-/** The photo under two names: `imagePath` is that of iFood's documentation. */
+/** The photo's path in both fields that iFood may read. Its documentation only names `imagePath`. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
-/**
- * The ids of the dish's item and product: the stored ones, or new ones. An id that an option has too would mix the two
- * up.
- */
+/** The ids of the dish's item and product at iFood: the stored ones, unless one of its options has the same id. */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);
   return idsOfOptions.has(itemId) || idsOfOptions.has(productId)

@@ -4,10 +4,7 @@ import { and, ne, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
-/**
- * Earlier versions stored only the item's id with a product. This adds the code that iFood has for it: the product's
- * id.
- */
+/** Earlier versions stored only the id of iFood's item with a product. This adds the item's code, which is our id. */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;
   try {

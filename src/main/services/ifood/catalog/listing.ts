@@ -3,7 +3,7 @@ import { linkCode } from '../../menu/external-code';
 import type { IFoodItem } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
-/** Reads iFood's menu in the form that all marketplaces' menus have here. */
+/** Reads iFood's menu in the form that is common to all marketplaces' menus. */
 export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<ListedCategory[]> {
   const menu = await menuCache.read();
   return menu.map(({ id, name, status, items }) => ({
@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // We send a dish without a description with its name in that field: coming back, it is none.
+  // A dish without a description is sent to iFood with its name as the description, so such a one is none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

@@ -14,7 +14,9 @@ export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
     });
   }
 
-  /** Finds the item that a product's stored code names: by its own id, or by its product's if the item is a new one. */
+  /**
+   * Finds a dish's item by the ids in the dish's stored code: the item's, or else that of the product behind the item.
+   */
   async find(externalCode: string | null): Promise<(IFoodItem & { categoryId: string }) | undefined> {
     const { itemId, productId } = parseExternalCode(externalCode);
     if (this.changed.has(itemId)) this.forget();

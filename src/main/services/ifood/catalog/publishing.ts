@@ -127,7 +127,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
     await syncProduct(productId, unsent, menuCache);
 }
 
-/** Whether the dish has the same place at iFood as here. Without an index at iFood, it is the first. */
+/** Whether the dish has the same place at iFood as in ZarnFood. Without an index at iFood, it is the first. */
 async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const item = product && (await menuCache.find(product.externalCode));
@@ -135,8 +135,9 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 }
 
 /**
- * Puts the dish's options on or off sale at iFood, one by one. Options only come back on sale if one was switched here:
- * others may be paused at iFood. False if the whole dish must be sent instead, as iFood lacks or refuses an option.
+ * Puts the dish's options on or off sale at iFood, one by one. Options only come back on sale if one was switched in
+ * ZarnFood: others may be paused at iFood. False if the whole dish must be sent instead, as iFood lacks or refuses an
+ * option.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
@@ -265,7 +266,7 @@ async function send(payload: IFoodItemPayload): Promise<void> {
         `Conflito no iFood causado por um opcional deletado ou conflitante (ID: ${conflict}). Remova ou renomeie este opcional no cardápio local.`,
       );
     }
-    // iFood already has this product as another item, whose id was lost here: that item is updated instead.
+    // iFood already has this product as another item, whose id was lost in ZarnFood: that item is updated instead.
     item.id = conflict;
     if ((await putItem(payload)).ok) return;
   }

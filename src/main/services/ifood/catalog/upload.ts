@@ -22,7 +22,7 @@ import { readTiedDishes, untie } from './ties';
 
 /** The pause between two requests, as iFood refuses too many at once. */
 const PAUSE_MS = 100;
-/** One dish alone may make iFood fail. After so many unanswered dishes in a row, iFood is down and the upload ends. */
+/** After so many dishes in a row without an answer, the upload ends, because iFood must be down. */
 const UNANSWERED_IN_A_ROW = 3;
 /** How many refused dishes a notice has room for. */
 const NAMED_REFUSALS = 3;

@@ -27,7 +27,7 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
 
 /**
  * Stores today's prices in the setting `former_prices`, unless there are older ones. A marketplace may still have them
- * when its menu is matched with ours, long after the prices changed here.
+ * when its menu is matched with ours, long after the prices changed in ZarnFood.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');

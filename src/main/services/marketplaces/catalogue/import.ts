@@ -42,8 +42,8 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
 }
 
 /**
- * Saves a listed menu in ours, inside the caller's transaction. A dish that is here already keeps its record, and with
- * it its recipe, stock and sales, which the marketplace doesn't know.
+ * Saves a listed menu in ours, inside the caller's transaction. A dish that is in ZarnFood already keeps its record,
+ * and with it its recipe, stock and sales, which the marketplace doesn't know.
  */
 export function importMenu(
   menu: ListedCategory[],
@@ -91,7 +91,7 @@ function saveCategory(
 ) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const find = (sign: SQL) => db.select().from(categories).where(sign).orderBy(asc(categories.id)).get();
-  // A category that was renamed here still has its id at iFood.
+  // A category that was renamed in ZarnFood still has its id at iFood.
   const known =
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);

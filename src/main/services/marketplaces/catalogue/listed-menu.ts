@@ -56,7 +56,7 @@ export interface MenuSource {
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
    * The id by which the place knows our product: that of iFood's item, or at 99Food our own id once our menu was
-   * uploaded. Empty if the place never got the product from here.
+   * uploaded. Empty if the place never got the product from ZarnFood.
    */
   tieOf: (product: Product) => string;
   /** The id of the place's item for our product, even if staff created that item there. Defaults to `tieOf`. */

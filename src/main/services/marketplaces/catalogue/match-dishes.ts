@@ -12,10 +12,13 @@ import type { ListedCategory, ListedProduct, MenuSource } from './listed-menu';
 type Pair = [ListedProduct, Product];
 
 interface Options {
-  /** The marketplace's items whose dishes were deleted here. They aren't matched with a newer dish of the same name. */
+  /**
+   * The marketplace's items whose dishes were deleted in ZarnFood. They aren't matched with a newer dish of the same
+   * name.
+   */
   deleted?: ReadonlySet<string>;
   /**
-   * Matches dishes that nothing tells apart in their order: the first listed with the first here. Otherwise `unclear`.
+   * Matches dishes of the same name in their order, if nothing else tells them apart. Without it they are `unclear`.
    */
   inOrder?: boolean;
   /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
@@ -26,8 +29,8 @@ interface Options {
  * Matches a marketplace's dishes with ours. The result has four lists:
  * - `tied`: matched by the item's id, which we know already.
  * - `found`: matched by code, name, category or price, the surest first.
- * - `unknown`: no dish that is left here has the listed one's name.
- * - `unclear`: dishes here have the name, but nothing tells which of them it is.
+ * - `unknown`: none of our dishes that are still unmatched has the same name.
+ * - `unclear`: some of them have the same name, but nothing tells which one it is.
  * Ingredients are never matched, whatever their name or code.
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
@@ -61,8 +64,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Listed codes may come from the restaurant's former till and mean other dishes here. They are taken for ours only if
-  // most of them belong to dishes of the same name.
+  // Listed codes may come from the restaurant's former till and mean other dishes in ZarnFood. They are taken for ours
+  // only if most of them belong to dishes of the same name.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const areCodesOurs = found.length > listed.filter(({ signs }) => codes.has(signs.code)).length;
   // Pizzerias list a "Calabresa" for each size: the category tells them apart.

@@ -23,18 +23,19 @@ import { findExtrasGroup, pairByName } from './product-writer';
 
 /*
  * How a marketplace's menu is matched with ours. Example: a restaurant sold its "Calabresa" for 55 at iFood before it
- * used ZarnFood. Here the dish costs 50.
+ * used ZarnFood. In ZarnFood, the dish costs 50.
  *
  * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code,
  *    name, category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
  * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. Had iFood listed it at 50, or at a
- *    price that it had here before (`former-prices.ts`), it would have no `ifoodPrice` and follow our general price.
- * 3. Who decides what is on sale? We do: a dish that is sold out here goes off sale at iFood. One that is only paused
- *    at iFood stays paused there, and on sale here.
+ *    price that it had in ZarnFood before (`former-prices.ts`), it would have no `ifoodPrice` and follow our general
+ *    price.
+ * 3. Who decides what is on sale? We do: a dish that is sold out in ZarnFood goes off sale at iFood. One that is only
+ *    paused at iFood stays paused there, and on sale in ZarnFood.
  * 4. Which menu is newer? Usually ours. After an old backup was restored it is iFood's (`isOurMenuOlder`): the dish
  *    then also takes over whether it is on sale. Only what staff have changed since the restore stays.
  *
- * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing here.
+ * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing in ZarnFood.
  */
 
 type Pair = [ListedProduct, Product];
@@ -42,7 +43,7 @@ type Pair = [ListedProduct, Product];
 interface MatchOptions {
   /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
   usesIdsAsCodes?: boolean;
-  /** Prices that staff have set here for this marketplace alone stay. */
+  /** Prices that staff have set in ZarnFood for this marketplace alone stay. */
   keepsSetPrices?: boolean;
   /** Our menu comes from an old backup. */
   isOurMenuOlder?: boolean;
@@ -79,7 +80,7 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   settleCodes();
 
-  // A dish that came to the marketplace from here has our prices there already, unless ours are older.
+  // A marketplace that got a dish from ZarnFood has our price, so there is nothing to take over, unless ours is older.
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyThere(from, notesAllOptions ? matched : updated);
@@ -124,7 +125,7 @@ function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
-/** Queues dishes, options and categories that are off sale here but still on sale at the marketplace. */
+/** Queues dishes, options and categories that are off sale in ZarnFood but still on sale at the marketplace. */
 export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
   const { platform } = from;
   for (const pair of pairs) {
@@ -148,7 +149,9 @@ interface TakeOverRules {
   isOurMenuOlder: boolean;
 }
 
-/** Gives a matched dish and its options the marketplace's prices, and the text and photos that they lack here. */
+/**
+ * Gives a matched dish and its options the marketplace's prices, and the text and photos that they lack in ZarnFood.
+ */
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
@@ -166,7 +169,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
     return priceFromListing(table, { listed: listed.price, general: row.price, former });
   };
-  /** Whether a dish or an option is on sale here from now on. Undefined if that stays as it is. */
+  /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     // A dish that is kept off the marketplaces is off there whether or not the counter sells it.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;

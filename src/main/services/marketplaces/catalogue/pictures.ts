@@ -44,7 +44,7 @@ export const addressOf = (store: string, picture: string): string | undefined =>
     .where(and(eq(sentPictures.store, store), eq(sentPictures.picture, picture)))
     .get()?.address;
 
-/** Whether the photo at this address of a marketplace was uploaded from here. */
+/** Whether the photo at this address of a marketplace was uploaded from ZarnFood. */
 export const isSentPicture = (address: string): boolean =>
   db.select().from(sentPictures).where(eq(sentPictures.address, address)).get() !== undefined;
 
@@ -67,8 +67,8 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 const PICTURED = [products, extraGroupItems, productExtras];
 
 /**
- * Downloads the photos that our menu still shows from an address on the web, and stores them here. One that can't be
- * downloaded keeps its address until the next call. Resolves when all were tried.
+ * Downloads the photos that our menu still shows from an address on the web, and stores them on this computer. One that
+ * can't be downloaded keeps its address until the next call. Resolves when all were tried.
  */
 export async function bringPictures(addresses = findAddresses()): Promise<void> {
   const kept = await keepPictures(addresses);

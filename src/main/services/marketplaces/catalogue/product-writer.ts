@@ -40,15 +40,15 @@ interface Place {
 type Known = Priced & { id: number; imagePath: string | null };
 
 /**
- * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and whose state counts. Here the
- * listed menu is newer, but for changes that staff have made here and that are still to be sent.
+ * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and whose state counts. The
+ * listed menu counts as newer, except for changes that staff have made in ZarnFood and that are still to be sent.
  */
 export class ProductWriter {
   private readonly rules: Rules;
   /** By product, the bits of `CHANGED` that are still to be sent to the marketplace. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** Options that are only at iFood, by product. Those that are saved here leave the list. */
+  /** Options that are only at iFood, by product. Those that are saved in ZarnFood leave the list. */
   readonly onlyThere = readSetting('incomplete_dishes');
 
   /**
@@ -56,11 +56,14 @@ export class ProductWriter {
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * Whether the product being saved is tied to the marketplace (`tieOf`). If not, its price there may be an old one of
-   * ours.
+   * Whether the marketplace got the product being saved from ZarnFood (`tieOf`). If not, its listed price may be one of
+   * our former prices.
    */
   private isTied = false;
-  /** Whether the product's item there is known (`itemOf`). If so, changes made here are newer than the listed menu. */
+  /**
+   * Whether the marketplace's item for the product is known (`itemOf`). Our unsent changes are then newer than its
+   * menu.
+   */
   private isItemKnown = false;
 
   constructor(rules: Rules) {
@@ -100,8 +103,8 @@ export class ProductWriter {
   }
 
   /**
-   * Whether staff have changed this part of the product since the marketplace last got it. Doesn't count if our menu is
-   * replaced.
+   * Whether the marketplace must still be told this part of the product. Never true if the listed menu replaces ours,
+   * as our changes don't count then.
    */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
@@ -143,8 +146,8 @@ export class ProductWriter {
   }
 
   /**
-   * Whether a price that is set here for this marketplace alone stays: it is the listed one, or staff have changed it
-   * and it is still to be sent. This is only for products, as no screen sets such a price for an option.
+   * Whether a price that is set in ZarnFood for this marketplace alone stays: it is the listed one, or staff have
+   * changed it and it is still to be sent. This is only for products, as no screen sets such a price for an option.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const setHere = known[this.rules.from.priceColumn];
@@ -153,14 +156,17 @@ export class ProductWriter {
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
-  /** Whether the product goes on or off sale here as it is at the marketplace. */
+  /** Whether the product goes on or off sale in ZarnFood as it is at the marketplace. */
   private takesListedState(known: Product): boolean {
     // A product that is kept off the marketplaces is off there whether or not the counter sells it.
     if (!known.integrationsAvailable) return false;
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutHere(known);
   }
 
-  /** A product that is sold out here when it is first matched with an item: the marketplace doesn't know that yet. */
+  /**
+   * A product that is sold out in ZarnFood when it is first matched with an item: the marketplace doesn't know that
+   * yet.
+   */
   private isSoldOutHere({ available }: Product): boolean {
     return !this.rules.replace && !this.isItemKnown && !available;
   }
@@ -188,7 +194,10 @@ export class ProductWriter {
     }));
   }
 
-  /** Those that aren't listed stay only where the menu is added to. */
+  /**
+   * Pairs listed rows with stored ones of the same name. Stored rows that aren't listed stay, unless our menu is
+   * replaced.
+   */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -240,8 +249,8 @@ export class ProductWriter {
 
 /**
  * The listed group that holds the product's loose extras, if any. We send them to iFood as one more group, the last
- * one, named `EXTRAS_GROUP`. Groups here may have that name too: the extras are listed only if there is one more than
- * those.
+ * one, named `EXTRAS_GROUP`. Groups in ZarnFood may have that name too: the extras are listed only if there is one more
+ * than those.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],

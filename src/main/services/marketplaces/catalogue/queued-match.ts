@@ -24,7 +24,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
     settle([listing]);
     // The two menus have no dish in common, so that a notice would list the marketplace's whole menu.
     if (matchedCount === 0) return;
-    // A dish that was deleted here needs no notice: a queued change takes it off sale at the marketplace.
+    // A dish that was deleted in ZarnFood needs no notice: a queued change takes it off sale at the marketplace.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
       leaving.some(({ entityId, externalCode }) =>
