@@ -224,7 +224,7 @@ describe('downloading', () => {
   });
 });
 
-test('a code that two dishes have at iFood stays with one of them, and codes typed here reach iFood', async () => {
+test('a code that two dishes have at iFood stays with one of them, and codes typed in ZarnFood reach iFood', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -323,7 +323,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('an upload keeps photos that only iFood has, and one that came from here is removed with ours', async () => {
+  test('an upload keeps photos that only iFood has, and removes one from ZarnFood that was removed in our menu', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
@@ -683,13 +683,16 @@ describe('many products at once', () => {
   test.each([
     [false, { success: true }],
     [true, { success: false, error: 'Integração iFood não configurada.' }],
-  ])('dishes can be switched here without a connection to iFood (connection lost: %s)', async (isLost, answer) => {
-    ifood.remove({ isLost });
-    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
-    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
-    expect(stored(margherita).available).toBe(false);
-    expect(waiting()).toContain(`ifood product ${margherita}`);
-  });
+  ])(
+    'dishes can be switched in ZarnFood without a connection to iFood (connection lost: %s)',
+    async (isLost, answer) => {
+      ifood.remove({ isLost });
+      expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
+      await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+      expect(stored(margherita).available).toBe(false);
+      expect(waiting()).toContain(`ifood product ${margherita}`);
+    },
+  );
 });
 
 test('three new dishes that are sent at once create their category at iFood only once', async () => {
