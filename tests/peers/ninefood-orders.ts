@@ -14,7 +14,7 @@ export interface NinefoodOrder {
   /** What the restaurant told, each time: `confirm`, `ready`, `delivered`, `cancel`. */
   actions: string[];
   /** The numbers of its customer's last wishes. */
-  wishes: { cancel?: string; refund?: string };
+  applyIds: { cancel?: string; refund?: string };
   /** What the restaurant answered to them. */
   answers: Record<string, unknown>[];
 }
@@ -44,7 +44,7 @@ const numberIn = ({ text }: RecordedRequest, name: string): string | undefined =
 /** Orders, their customers, and what 99Food tells of them to whoever speaks for the store. */
 export class NinefoodOrders {
   private readonly byId = new Map<string, NinefoodOrder>();
-  private wishes = 0;
+  private applyCount = 0;
   private events: { id: string; [field: string]: unknown }[] = [];
   private readonly trouble = new Trouble();
 
@@ -69,7 +69,7 @@ export class NinefoodOrders {
       details: { ...sampleOrder(number), ...details },
       status: 'new',
       actions: [],
-      wishes: {},
+      applyIds: {},
       answers: [],
     };
     this.byId.set(id, order);
@@ -87,8 +87,8 @@ export class NinefoodOrders {
 
   /** The customer wants the order called off, or money back. */
   askFor(what: 'cancel' | 'refund', orderId: string, reason = ''): void {
-    const apply_id = 1_152_921_654_813_328_200n + BigInt(++this.wishes);
-    this.byId.get(orderId)!.wishes[what] = String(apply_id);
+    const apply_id = 1_152_921_654_813_328_200n + BigInt(++this.applyCount);
+    this.byId.get(orderId)!.applyIds[what] = String(apply_id);
     const type = what === 'cancel' ? 'orderCancelApply' : 'orderRefundApply';
     this.sendEvent(orderId, type, { apply_id, apply_reason: reason });
   }
@@ -141,11 +141,11 @@ export class NinefoodOrders {
     'POST /v1/order/order/cancel': (request) => this.act(request, 'cancel'),
     'POST /v1/order/apply/{kind}': (request, kind) => {
       const order = this.asked(request);
-      const wish = numberIn(request, 'apply_id');
-      if (!order || !wish || order.wishes[kind as 'cancel' | 'refund'] !== wish) {
+      const applyId = numberIn(request, 'apply_id');
+      if (!order || !applyId || order.applyIds[kind as 'cancel' | 'refund'] !== applyId) {
         return refuse(20001, 'Solicitação não encontrada');
       }
-      order.answers.push({ ...request.body, order_id: order.id, apply_id: wish });
+      order.answers.push({ ...request.body, order_id: order.id, apply_id: applyId });
       if (kind === 'cancel' && request.body.agree === true) this.move(order, 'cancelled');
       return accept();
     },

@@ -13,7 +13,7 @@ export function sampleOrder(number: number) {
   const pay_type = 1 + (number % 4);
   const isPickup = number % 5 === 0;
   /** 99Food's own courier, who alone knows the customer. */
-  const isTheirs = number % 5 === 3;
+  const isNinefoodCourier = number % 5 === 3;
   const delivery_price = isPickup ? 0 : 500;
   return {
     order_index: number,
@@ -22,22 +22,22 @@ export function sampleOrder(number: number) {
     change_for: pay_type === CASH ? 10_000 : 0,
     handover_code: String(3000 + number),
     fulfillment_mode: isPickup ? 1 : 0,
-    delivery_type: isTheirs ? 1 : 2,
+    delivery_type: isNinefoodCourier ? 1 : 2,
     price: {
       order_price,
       items_discount: 200,
-      delivery_discount: isTheirs ? 400 : 0,
+      delivery_discount: isNinefoodCourier ? 400 : 0,
       shop_paid_money: 0,
-      ...(!isTheirs && {
+      ...(!isNinefoodCourier && {
         delivery_price,
         real_price: order_price + delivery_price,
         real_pay_price: order_price + delivery_price - 200,
       }),
     },
     receive_address: {
-      name: isTheirs ? HIDDEN : NAMES[number % NAMES.length]!,
-      phone: isTheirs ? `000****${1400 + number}` : `1197${String(number % 40).padStart(7, '0')}`,
-      poi_address: isTheirs ? HIDDEN : `Rua das Acácias, ${number}`,
+      name: isNinefoodCourier ? HIDDEN : NAMES[number % NAMES.length]!,
+      phone: isNinefoodCourier ? `000****${1400 + number}` : `1197${String(number % 40).padStart(7, '0')}`,
+      poi_address: isNinefoodCourier ? HIDDEN : `Rua das Acácias, ${number}`,
       city: 'São Paulo',
       poi_lat: -23.55,
       poi_lng: -46.63,

@@ -15,9 +15,9 @@ import { startCentralServer } from '@tests/peers/central-server';
 import { startNinefood } from '@tests/peers/ninefood';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
-const there = await startNinefood({ stores: 2 });
-const central = await startCentralServer({ accounts: [{}], ninefood: there });
-Object.assign(process.env, { ZARNFOOD_99FOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
+const peer = await startNinefood({ stores: 2 });
+const central = await startCentralServer({ accounts: [{}], ninefood: peer });
+Object.assign(process.env, { ZARNFOOD_99FOOD_URL: peer.url, ZARNFOOD_CENTRAL_URL: central.url });
 // Only now: these read the addresses as they load.
 const { db } = await import('@main/db');
 const { writeSetting } = await import('@main/db/settings');
@@ -33,7 +33,7 @@ const { ninefoodService } = await import('./ninefood.service');
 const { ordersPolling } = await import('./polling');
 
 const account = central.accounts[0]!;
-const { shopId, appShopId, name: shopName } = there.pairing.shops[0]!;
+const { shopId, appShopId, name: shopName } = peer.pairing.shops[0]!;
 
 async function startOver(): Promise<void> {
   await ordersPolling.poll(); // nothing of the test before is under way any more
@@ -44,16 +44,16 @@ async function startOver(): Promise<void> {
 
 beforeEach(async () => {
   await startOver();
-  there.behave('/v1/order/*', 'ok');
-  there.pairing.authorise();
+  peer.behave('/v1/order/*', 'ok');
+  peer.pairing.authorise();
   await ninefoodService.connect({ shopId });
   await ordersPolling.poll();
   db.delete(orders).run();
 });
 
 const stored = () => db.select().from(orders).all();
-const place = (...details: Parameters<typeof there.orders.placeOrder>) => there.orders.placeOrder(...details);
-const move = (...step: Parameters<typeof there.orders.move>) => there.orders.move(...step);
+const place = (...details: Parameters<typeof peer.orders.placeOrder>) => peer.orders.placeOrder(...details);
+const move = (...step: Parameters<typeof peer.orders.move>) => peer.orders.move(...step);
 
 describe('orders', () => {
   test('an order comes in whole, under its 19 digits, and is the same one when it comes again', async () => {
@@ -107,7 +107,7 @@ describe('orders', () => {
   test('an order that 99Food cannot show yet comes later, with all that was said of it', async () => {
     const late = place();
     const other = place();
-    there.behave('/v1/order/order/detail', { status: 200, body: { errno: 10005, errmsg: 'Devagar' } }, 1);
+    peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 10005, errmsg: 'Devagar' } }, 1);
     move(late, 'confirmed');
     await ordersPolling.poll();
     expect(stored().map(({ externalId }) => externalId)).toEqual([other.id]);
@@ -119,7 +119,7 @@ describe('orders', () => {
 
   test('an order whose details take their time holds up no other', async () => {
     const [slow, quick] = [place(), place()];
-    there.behave('/v1/order/order/detail', { slow: 500 }, 1);
+    peer.behave('/v1/order/order/detail', { slow: 500 }, 1);
     const pass = ordersPolling.poll();
     await vi.waitFor(() => expect(stored()).toMatchObject([{ externalId: quick.id }]));
     await pass;
@@ -128,7 +128,7 @@ describe('orders', () => {
 
   test('of an order that can’t be read for a minute, people hear once', async () => {
     const order = place();
-    there.behave('/v1/order/order/detail', { status: 200, body: { errno: 20001, errmsg: 'Não encontrado' } }, 4);
+    peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 20001, errmsg: 'Não encontrado' } }, 4);
     const notices = recordAnnouncements();
     const clock = vi.spyOn(performance, 'now');
     for (const seconds of [10, 60, 80, 90]) {
@@ -147,7 +147,7 @@ describe('orders', () => {
     ['names one that nobody can read', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names one that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])('an event that %s is no lost connection, and people hear of it before it goes', async (_what, event, details?) => {
-    if (details) there.behave('/v1/order/order/detail', details, 3);
+    if (details) peer.behave('/v1/order/order/detail', details, 3);
     const events = [{ id: 'x', eventType: 'orderNew', ...event }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 3);
     const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
@@ -212,14 +212,14 @@ describe('orders', () => {
   ] as const)('with %j, a new order is %s', async ({ confirmMethod }, status, actions) => {
     writeSetting('global_auto_confirm', true);
     await ninefoodService.setConfirmMethod({ method: confirmMethod });
-    expect(there.shop.confirmMethod).toBe(confirmMethod);
+    expect(peer.shop.confirmMethod).toBe(confirmMethod);
     const order = place();
     await ordersPolling.poll();
     await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
     expect(stored()).toMatchObject([{ status }]);
     expect(order.actions).toEqual(actions);
 
-    there.behave('/v1/order/*', 'fail');
+    peer.behave('/v1/order/*', 'fail');
     expect(ninefoodService.simulateOrder().orderId).toMatch(/^SIM_/);
     expect(stored()[1]).toMatchObject({ status, total: 37, paymentMethod: '99food_online' });
     await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
@@ -228,7 +228,7 @@ describe('orders', () => {
   test('nobody is asked to confirm an order that 99Food’s own tablet has accepted before we heard of it', async () => {
     writeSetting('global_auto_confirm', true);
     const refusal = { status: 200, body: { errno: 20003, errmsg: 'O pedido já está assim' } };
-    there.behave('/v1/order/order/confirm', refusal, 1);
+    peer.behave('/v1/order/order/confirm', refusal, 1);
     const announced = recordAnnouncements();
     move(place(), 'confirmed');
     await ordersPolling.poll();
@@ -242,9 +242,9 @@ describe('orders', () => {
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
     for (const status of ['confirmed', 'preparing', 'ready', 'delivering'] as const) await tell(status);
-    expect(there.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
+    expect(peer.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
     await tell('cancelled');
-    expect(there.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
+    expect(peer.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
     expect(await tell('delivered')).toBe('declined');
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
@@ -253,7 +253,7 @@ describe('orders', () => {
 
 describe('disputes', () => {
   const ask = async (what: 'cancel' | 'refund', order: { id: string }, reason?: string) => {
-    there.orders.askFor(what, order.id, reason);
+    peer.orders.askFor(what, order.id, reason);
     await ordersPolling.poll();
   };
   const answer = (what: string, action: 'accept' | 'reject', reason = '') =>
@@ -294,16 +294,16 @@ describe('disputes', () => {
   ] as const)('each wish for a %s is answered by its own number, and once', async (what, event) => {
     const order = place();
     await ask(what, order, 'Demorou');
-    const first = order.wishes[what]!;
+    const first = order.applyIds[what]!;
     await answer(`${what}-${order.id}`, 'reject');
-    there.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
+    peer.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
     await ordersPolling.poll();
     expect(ninefoodService.countPendingDisputes().pending).toBe(0);
     await ask(what, order);
     await answer(`${what}-${order.id}`, 'accept');
     expect(order.answers).toMatchObject([
       { apply_id: first, agree: false },
-      { apply_id: order.wishes[what], agree: true },
+      { apply_id: order.applyIds[what], agree: true },
     ]);
   });
 
@@ -311,7 +311,7 @@ describe('disputes', () => {
     const events = [{ id: 'x', eventType: 'cancel_request', orderId: '9', payload: { reason: 'Demorou' } }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     await ordersPolling.poll();
-    there.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
+    peer.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
     await answer('cancel-9', 'reject');
     expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT', message: 'Demorou' }]);
   });
@@ -330,7 +330,7 @@ describe('disputes', () => {
     await ask('cancel', off);
     await ask('refund', refunded);
     const { total } = stored()[1]!;
-    there.behave('/v1/order/apply/*', { status: 200, body: { error_no: 9, error_msg: 'Prazo encerrado' } }, 1);
+    peer.behave('/v1/order/apply/*', { status: 200, body: { error_no: 9, error_msg: 'Prazo encerrado' } }, 1);
     await expect(answer(`cancel-${off.id}`, 'accept')).rejects.toThrow('Prazo encerrado');
     expect(stored()[0]!.status).toBe('new');
     await answer(`cancel-${off.id}`, 'accept');
@@ -365,7 +365,7 @@ describe('the store', () => {
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({
       requiresSelection: true,
-      boundShops: there.pairing.shops.map((shop) => ({ shopId: shop.shopId, name: shop.name })),
+      boundShops: peer.pairing.shops.map((shop) => ({ shopId: shop.shopId, name: shop.name })),
     });
     expect(await ninefoodService.connect({ shopId })).toEqual({
       success: true,
@@ -419,21 +419,21 @@ describe('the store', () => {
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
     await catalog.syncLocalToNinefood();
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
-    there.pairing.revoke();
+    peer.pairing.revoke();
     ninefood.update({ tokenExpiresAt: null });
     expect(await ninefood.ensureValidToken()).toBeNull();
-    there.pairing.authorise();
+    peer.pairing.authorise();
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
 
     ninefoodService.disconnect();
-    const { items } = there.catalog.menu;
+    const { items } = peer.catalog.menu;
     items[0]!.price = 5200;
     items.push({ ...items[0]!, app_item_id: 'x', item_name: 'Só lá' });
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).not.toHaveProperty('commissionFeePercent');
     await catalog.updateItem(id);
-    expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
+    expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
   test('paired again, it hears of the steps that its orders have taken meanwhile, and knows some of them already', async () => {
@@ -465,7 +465,7 @@ describe('the store', () => {
     ['raised here before another store came,', null, { price: 50 }, 4800, 4800, { downloads: 0, store: 1 }],
   ])(
     'a dish that was %s while the store was disconnected costs that afterwards',
-    async (_how, ninefoodPrice, change, there99, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
+    async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
       const dish = { categoryId, name: 'Calabresa', price: 48, ninefoodPrice };
@@ -473,11 +473,11 @@ describe('the store', () => {
       await catalog.syncLocalToNinefood();
       ninefoodService.disconnect();
       menuService.updateProduct({ id, ...change });
-      there.catalog.menu.items[0]!.price = there99;
-      await ninefoodService.connect({ shopId: there.pairing.shops[store]!.shopId });
+      peer.catalog.menu.items[0]!.price = listedPrice;
+      await ninefoodService.connect({ shopId: peer.pairing.shops[store]!.shopId });
       for (let n = 0; n < downloads; n++) await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
       await catalog.updateItem(id);
-      expect(there.catalog.menu.items).toMatchObject([{ price: afterwards }]);
+      expect(peer.catalog.menu.items).toMatchObject([{ price: afterwards }]);
     },
   );
 
@@ -490,7 +490,7 @@ describe('the store', () => {
 
     cloudAccountService.saveStoreData({ token: account.token });
     expect(await ninefood.ensureValidToken()).toBeTruthy();
-    there.pairing.revoke();
+    peer.pairing.revoke();
     expire();
     expect(await ninefood.ensureValidToken()).toBeNull();
     expect(ninefood.get()).toBeUndefined();
@@ -500,8 +500,8 @@ describe('the store', () => {
     await ninefoodService.setMerchantStatus({ operation: 'close' });
     expect((await ninefoodService.getMerchantStatus()).status).toMatchObject({ isOpen: false, shopId });
     await ninefoodService.setMerchantStatus({ operation: 'open' });
-    expect(there.shop.isOpen).toBe(true);
-    there.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
+    expect(peer.shop.isOpen).toBe(true);
+    peer.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
     await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
   });
@@ -510,7 +510,7 @@ describe('the store', () => {
     registerNineFoodHandlers();
     const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
-    expect(there.shop.isOpen).toBe(false);
+    expect(peer.shop.isOpen).toBe(false);
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
       expect(await ask(`99food:update${what}`)).toMatchObject({
         success: false,
