@@ -26,7 +26,7 @@ const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).clic
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a store is paired over the page at 99Food, and the tablet there may go on confirming', async () => {
+test('the owner pairs one of two stores with 99Food, and leaves confirming orders to 99Food’s tablet', async () => {
   await press('CONECTAR COM 99FOOD');
   const link = await page.locator('a[href*="/autorizar"]').waitHandle();
   expect(await findBarriers(page)).toEqual([]);
@@ -50,7 +50,7 @@ test('a store is paired over the page at 99Food, and the tablet there may go on 
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('the menu comes from 99Food, and goes back with what was added here', async () => {
+test('99Food’s menu can be downloaded, and uploaded again with a new dish', async () => {
   ninefood.catalog.fillWithSample();
   await press('Baixar Catálogo');
   await press('Apenas Adicionar / Mesclar Novos Itens');
@@ -72,7 +72,7 @@ test('the menu comes from 99Food, and goes back with what was added here', async
   expect(dishes.map(({ item_name: name, price }) => [name, price])).toContainEqual(['Misto Quente', 1290]);
 });
 
-test('a customer gets an answer to the wish for money back', async () => {
+test('staff can refuse a customer’s refund request', async () => {
   const order = ninefood.orders.placeOrder();
   ninefood.orders.askFor('refund', order.id, 'Faltou o suco');
   // The hub looks for news only every ten seconds, and whenever the store is opened.

@@ -19,14 +19,17 @@ test.each([
   [[429, 200], [15], 10001],
   [[503, 404, 200], [3, 6], 10001],
   [[400, 400, 400], [3, 6], 10001],
-] as const)('99Food answering %j is asked again after %j seconds', async (statuses, pauses, errno) => {
-  answers(...statuses);
-  const response = await fetchWithRetryNineFood('https://99food.example/x');
-  expect(await response.json()).toEqual({ errno });
-  expect(waits).toEqual(pauses);
-});
+] as const)(
+  'after the responses %j, a request to 99Food was retried with pauses of %j seconds',
+  async (statuses, pauses, errno) => {
+    answers(...statuses);
+    const response = await fetchWithRetryNineFood('https://99food.example/x');
+    expect(await response.json()).toEqual({ errno });
+    expect(waits).toEqual(pauses);
+  },
+);
 
-test('three failures in a row are one', async () => {
+test('a request to 99Food fails after three failed tries', async () => {
   answers(503, 503, 503);
   await expect(fetchWithRetryNineFood('https://99food.example/x')).rejects.toThrow('HTTP Error 503');
 });

@@ -56,7 +56,7 @@ const place = (...details: Parameters<typeof peer.orders.placeOrder>) => peer.or
 const move = (...step: Parameters<typeof peer.orders.move>) => peer.orders.move(...step);
 
 describe('orders', () => {
-  test('an order comes in whole, under its 19 digits, and is the same one when it comes again', async () => {
+  test('a 99Food order is stored whole with its 19-digit id, and only once if its event comes again', async () => {
     const categoryId = db.insert(categories).values({ name: 'Lanches' }).returning().get().id;
     const menu = [
       { id: 17, name: 'X-Tudo', price: 30 },
@@ -104,7 +104,7 @@ describe('orders', () => {
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
   });
 
-  test('an order that 99Food cannot show yet comes later, with all that was said of it', async () => {
+  test('an order whose details 99Food can’t show yet is stored later, with its latest status', async () => {
     const late = place();
     const other = place();
     peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 10005, errmsg: 'Devagar' } }, 1);
@@ -117,7 +117,7 @@ describe('orders', () => {
     expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
   });
 
-  test('an order whose details take their time holds up no other', async () => {
+  test('an order whose details load slowly doesn’t delay other orders', async () => {
     const [slow, quick] = [place(), place()];
     peer.behave('/v1/order/order/detail', { slow: 500 }, 1);
     const pass = ordersPolling.poll();
@@ -126,7 +126,7 @@ describe('orders', () => {
     expect(stored()[1]).toMatchObject({ externalId: slow.id });
   });
 
-  test('of an order that can’t be read for a minute, people hear once', async () => {
+  test('staff are notified once about an order that can’t be read for a minute', async () => {
     const order = place();
     peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 20001, errmsg: 'Não encontrado' } }, 4);
     const notices = recordAnnouncements();
@@ -142,30 +142,33 @@ describe('orders', () => {
 
   test.each([
     ['names no order', {}],
-    ['names one of yesterday that 99Food never shows', { orderId: '1', createdAt: '2020-01-01T12:00:00Z' }],
-    ['names one that never comes, and no day', { orderId: '2' }],
-    ['names one that nobody can read', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
-    ['names one that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
-  ])('an event that %s is no lost connection, and people hear of it before it goes', async (_what, event, details?) => {
-    if (details) peer.behave('/v1/order/order/detail', details, 3);
-    const events = [{ id: 'x', eventType: 'orderNew', ...event }];
-    central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 3);
-    const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
-    const before = acknowledged();
-    const notices = recordAnnouncements();
-    const clock = vi.spyOn(performance, 'now');
-    for (const seconds of [10, 40, 700]) {
-      expect(acknowledged()).toBe(before);
-      clock.mockReturnValue(seconds * 1000);
-      await ordersPolling.poll();
-      expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
-    }
-    clock.mockRestore();
-    expect(acknowledged()).toBe(before + 1);
-    expect(notices.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
-  });
+    ['names an old order that 99Food never shows', { orderId: '1', createdAt: '2020-01-01T12:00:00Z' }],
+    ['has no date and names an order that 99Food never shows', { orderId: '2' }],
+    ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
+    ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
+  ])(
+    'an event that %s doesn’t count as a lost connection, and is dropped after staff were notified',
+    async (_what, event, details?) => {
+      if (details) peer.behave('/v1/order/order/detail', details, 3);
+      const events = [{ id: 'x', eventType: 'orderNew', ...event }];
+      central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 3);
+      const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
+      const before = acknowledged();
+      const notices = recordAnnouncements();
+      const clock = vi.spyOn(performance, 'now');
+      for (const seconds of [10, 40, 700]) {
+        expect(acknowledged()).toBe(before);
+        clock.mockReturnValue(seconds * 1000);
+        await ordersPolling.poll();
+        expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
+      }
+      clock.mockRestore();
+      expect(acknowledged()).toBe(before + 1);
+      expect(notices.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
+    },
+  );
 
-  test('of an order that never came here, people hear when it is cancelled', async () => {
+  test('staff are notified when 99Food cancels an order that was never stored here', async () => {
     const events = [{ id: 'x', eventType: 'orderCancel', orderId: '9' }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     const announced = recordAnnouncements();
@@ -179,7 +182,7 @@ describe('orders', () => {
     );
   });
 
-  test('people hear when 99Food refuses a menu that it had taken in', async () => {
+  test('if 99Food refuses an uploaded menu, staff are notified and the menus are matched again', async () => {
     const events = [1, 2].map((status) => ({
       id: `x${status}`,
       eventType: 'uploadMenuTaskStatus',
@@ -196,7 +199,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('a finished order is owed once, whatever its end is called', async () => {
+  test('a finished order that was paid online becomes one receivable, though several events report its end', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });
     const cash = place({ pay_type: 2, fulfillment_mode: 0 });
@@ -209,23 +212,26 @@ describe('orders', () => {
   test.each([
     [{ confirmMethod: 2 }, 'confirmed', ['confirm']],
     [{ confirmMethod: 1 }, 'new', []],
-  ] as const)('with %j, a new order is %s', async ({ confirmMethod }, status, actions) => {
-    writeSetting('global_auto_confirm', true);
-    await ninefoodService.setConfirmMethod({ method: confirmMethod });
-    expect(peer.shop.confirmMethod).toBe(confirmMethod);
-    const order = place();
-    await ordersPolling.poll();
-    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
-    expect(stored()).toMatchObject([{ status }]);
-    expect(order.actions).toEqual(actions);
+  ] as const)(
+    'with %j and automatic confirmation, the status of a new order is "%s"',
+    async ({ confirmMethod }, status, actions) => {
+      writeSetting('global_auto_confirm', true);
+      await ninefoodService.setConfirmMethod({ method: confirmMethod });
+      expect(peer.shop.confirmMethod).toBe(confirmMethod);
+      const order = place();
+      await ordersPolling.poll();
+      await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+      expect(stored()).toMatchObject([{ status }]);
+      expect(order.actions).toEqual(actions);
 
-    peer.behave('/v1/order/*', 'fail');
-    expect(ninefoodService.simulateOrder().orderId).toMatch(/^SIM_/);
-    expect(stored()[1]).toMatchObject({ status, total: 37, paymentMethod: '99food_online' });
-    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
-  });
+      peer.behave('/v1/order/*', 'fail');
+      expect(ninefoodService.simulateOrder().orderId).toMatch(/^SIM_/);
+      expect(stored()[1]).toMatchObject({ status, total: 37, paymentMethod: '99food_online' });
+      await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    },
+  );
 
-  test('nobody is asked to confirm an order that 99Food’s own tablet has accepted before we heard of it', async () => {
+  test('staff aren’t asked to confirm an order that was already accepted on 99Food’s tablet', async () => {
     writeSetting('global_auto_confirm', true);
     const refusal = { status: 200, body: { errno: 20003, errmsg: 'O pedido já está assim' } };
     peer.behave('/v1/order/order/confirm', refusal, 1);
@@ -237,7 +243,7 @@ describe('orders', () => {
     expect(JSON.stringify(announced)).not.toContain('Confirme o pedido');
   });
 
-  test('99Food hears of each step that it has a name for, by all digits of the number', async () => {
+  test('99Food gets each order status that it knows, with all 19 digits of the order’s id', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
@@ -259,7 +265,7 @@ describe('disputes', () => {
   const answer = (what: string, action: 'accept' | 'reject', reason = '') =>
     ninefoodService.respondDispute({ disputeId: what, action, payload: { reason } });
 
-  test('a refused cancellation stops alarming, and opens again only when the customer asks again', async () => {
+  test('a refused cancellation request is closed, and opens again only if the customer asks again', async () => {
     const order = place();
     await ordersPolling.poll();
     central.behave('/api/99food/events/ack', 'fail', 1);
@@ -291,23 +297,26 @@ describe('disputes', () => {
   test.each([
     ['cancel', 'orderCancelApply'],
     ['refund', 'orderRefundApply'],
-  ] as const)('each wish for a %s is answered by its own number, and once', async (what, event) => {
-    const order = place();
-    await ask(what, order, 'Demorou');
-    const first = order.applyIds[what]!;
-    await answer(`${what}-${order.id}`, 'reject');
-    peer.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
-    await ordersPolling.poll();
-    expect(ninefoodService.countPendingDisputes().pending).toBe(0);
-    await ask(what, order);
-    await answer(`${what}-${order.id}`, 'accept');
-    expect(order.answers).toMatchObject([
-      { apply_id: first, agree: false },
-      { apply_id: order.applyIds[what], agree: true },
-    ]);
-  });
+  ] as const)(
+    'each customer’s request for a %s is answered with its own id, and isn’t opened twice',
+    async (what, event) => {
+      const order = place();
+      await ask(what, order, 'Demorou');
+      const first = order.applyIds[what]!;
+      await answer(`${what}-${order.id}`, 'reject');
+      peer.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
+      await ordersPolling.poll();
+      expect(ninefoodService.countPendingDisputes().pending).toBe(0);
+      await ask(what, order);
+      await answer(`${what}-${order.id}`, 'accept');
+      expect(order.answers).toMatchObject([
+        { apply_id: first, agree: false },
+        { apply_id: order.applyIds[what], agree: true },
+      ]);
+    },
+  );
 
-  test('a wish without a number is answered too, and "error_no" is as good as "errno"', async () => {
+  test('a cancellation request without an id can be answered, and "error_no" is read like "errno"', async () => {
     const events = [{ id: 'x', eventType: 'cancel_request', orderId: '9', payload: { reason: 'Demorou' } }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     await ordersPolling.poll();
@@ -316,7 +325,7 @@ describe('disputes', () => {
     expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT', message: 'Demorou' }]);
   });
 
-  test('an order goes on alarming for the request that is still open', async () => {
+  test('an order still shows its open cancellation request after a refund request was answered', async () => {
     const order = place();
     await ask('cancel', order, 'Demorou');
     await ask('refund', order, 'Faltou o suco');
@@ -324,7 +333,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
   });
 
-  test('an agreed cancellation ends the order; money back leaves it as it is', async () => {
+  test('accepting a cancellation request cancels the order, accepting a refund request leaves it as it is', async () => {
     const [off, refunded] = [place(), place()];
     await ordersPolling.poll();
     await ask('cancel', off);
@@ -342,7 +351,7 @@ describe('disputes', () => {
     await expect(answer(`99food-cancel-${off.id}`, 'accept')).rejects.toThrow('Disputa não encontrada');
   });
 
-  test('99Food owes nothing for a delivered order whose cancellation was agreed to', async () => {
+  test('no receivable is left for a delivered order whose cancellation was accepted', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
     for (const order of [eaten, returned]) move(order, 'delivered');
@@ -360,7 +369,7 @@ describe('the store', () => {
     await ninefoodService.autoStart();
   };
 
-  test('of several, one is chosen; a computer that lost its data takes it up again, another one when somebody there says so', async () => {
+  test('connecting with several stores asks which one; a reinstalled computer pairs it again, another one only if staff take it over', async () => {
     const { url } = await ninefoodService.getBindUrl();
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({
@@ -393,7 +402,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });
 
-  test('one that was disconnected while the server was away does not come back, and a new one stays', async () => {
+  test('a store disconnected while the central server is down isn’t paired again later, and a new store stays paired', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
@@ -413,7 +422,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('paired again after it was disconnected, it is a new one: its prices are kept, and so is what is only there', async () => {
+  test('a store paired again keeps its settings if the connection was lost; if staff had disconnected it, it counts as new', async () => {
     const { catalog } = ninefoodService;
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
@@ -436,7 +445,7 @@ describe('the store', () => {
     expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
-  test('paired again, it hears of the steps that its orders have taken meanwhile, and knows some of them already', async () => {
+  test('a store that is paired again gets the order statuses that it missed', async () => {
     const placed = [place(), place()];
     await ordersPolling.poll();
     const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
@@ -456,15 +465,22 @@ describe('the store', () => {
   });
 
   test.each([
-    ['raised here', null, { price: 50 }, 4800, 5000],
-    ['changed there', null, {}, 5200, 5200],
-    ['changed there, where it had a price of its own', 45, {}, 4700, 4700],
+    ['made more expensive here', null, { price: 50 }, 4800, 5000],
+    ['given a new price at 99Food', null, {}, 5200, 5200],
+    ['given a new price at 99Food in place of another one', 45, {}, 4700, 4700],
     ['given another price for 99Food here', 45, { ninefoodPrice: 44 }, 4500, 4400],
-    ['given the common price at 99Food here', 45, { ninefoodPrice: null }, 4500, 4800],
-    ['raised here, and met again by downloads,', null, { price: 50 }, 4800, 5000, { downloads: 2, store: 0 }],
-    ['raised here before another store came,', null, { price: 50 }, 4800, 4800, { downloads: 0, store: 1 }],
+    ['given the general price for 99Food here', 45, { ninefoodPrice: null }, 4500, 4800],
+    ['made more expensive here, before two downloads,', null, { price: 50 }, 4800, 5000, { downloads: 2, store: 0 }],
+    [
+      'made more expensive here, before another store was paired,',
+      null,
+      { price: 50 },
+      4800,
+      4800,
+      { downloads: 0, store: 1 },
+    ],
   ])(
-    'a dish that was %s while the store was disconnected costs that afterwards',
+    'after pairing again, 99Food has the right price for a dish that was %s while the store was disconnected',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -481,7 +497,7 @@ describe('the store', () => {
     },
   );
 
-  test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
+  test('an expired sign-in at the central server keeps the store paired, a withdrawn permission ends the pairing', async () => {
     const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
     expire();
     cloudAccountService.saveStoreData({ token: 'vencido' });
@@ -496,7 +512,7 @@ describe('the store', () => {
     expect(ninefood.get()).toBeUndefined();
   });
 
-  test('it opens and closes at 99Food, whose refusal is told', async () => {
+  test('the store can be opened and closed at 99Food, and a refused confirmation method isn’t stored', async () => {
     await ninefoodService.setMerchantStatus({ operation: 'close' });
     expect((await ninefoodService.getMerchantStatus()).status).toMatchObject({ isOpen: false, shopId });
     await ninefoodService.setMerchantStatus({ operation: 'open' });
@@ -506,7 +522,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
   });
 
-  test('what a request leaves out counts as empty, and a setting is kept as it came', async () => {
+  test('requests without an argument are answered, and a setting is stored with the type that was sent', async () => {
     registerNineFoodHandlers();
     const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });

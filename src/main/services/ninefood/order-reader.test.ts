@@ -13,11 +13,11 @@ test.each([
   [{ pay_method: 'OFFLINE', pay_channel: 153 }, 'dinheiro', 'pending'],
   [{ pay_method: 'OFFLINE', pay_channel: 1 }, 'cartão (POS)', 'pending'],
   [{}, '99food_online', 'paid'],
-])('%j is paid as "%s"', (payment, paymentMethod, paymentStatus) => {
+])('a 99Food order with the fields %j is paid as "%s"', (payment, paymentMethod, paymentStatus) => {
   expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
 });
 
-test('of a customer whom 99Food protects, only what they pay is known', () => {
+test('a protected customer’s order is read without name, phone and address, but with its prices', () => {
   const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
   const [name, phone] = ['privacy protection', '000****1406'];
   const receive_address = { name, phone, poi_address: name };
@@ -35,11 +35,11 @@ test('of a customer whom 99Food protects, only what they pay is known', () => {
 test.each([
   [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
   [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
-])('%j is a %s with change for %i', (details, orderType, changeFor) => {
+])('a 99Food order with the fields %j is a %s with change for R$ %i', (details, orderType, changeFor) => {
   expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
 });
 
-test('an order that says little is read all the same', () => {
+test('an order with few details is read with defaults, but one without items is refused', () => {
   const order = readNinefoodOrder('5764607523034880001', {
     ...DETAILS,
     price: { real_pay_price: 0, real_price: 3700 },

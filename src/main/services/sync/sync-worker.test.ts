@@ -96,7 +96,7 @@ async function after(seconds: number): Promise<void> {
   for (const platform of SYNC_PLATFORMS) await processPlatform(platform);
 }
 
-test('an edit reaches each place once, however many there were of it, and what was deleted goes off sale', async () => {
+test('several edits of a dish are sent to each platform once, and deleted dishes go off sale', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
@@ -133,9 +133,9 @@ test('an edit reaches each place once, however many there were of it, and what w
 });
 
 test.each([
-  ['it', { removed: true as const }],
+  ['the group', { removed: true as const }],
   ['its last option', { items: [{ id: 1, removed: true as const }] }],
-])('nobody is offered the last option group of a dish once %s is removed', async (_what, change) => {
+])('once %s is removed, no marketplace offers the last option group of a dish any more', async (_what, change) => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5 }] };
@@ -151,25 +151,28 @@ test.each([
 test.each([
   ['its dialog', (active: boolean) => menuService.updateCategory({ id: 2, active })],
   ['its switch', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
-])('a dish that was added to a category while it was off is at 99Food once %s switches it on', async (_how, set) => {
-  ninefood.pairing.authorise();
-  await ninefoodService.connect({});
-  db.insert(categories).values({ id: 2, name: 'Almoço' }).run();
-  add('Margherita');
-  await after(5);
-  set(false);
-  const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
-  await after(5);
-  // Of a category that it doesn't list, 99Food may say no more than that.
-  const path = '/v3/item/category/updateCategory';
-  ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
-  set(true);
-  await after(5);
-  const lunch = ninefood.catalog.menu.categories.find(({ category_name: name }) => name === 'Almoço');
-  expect(lunch?.app_item_ids).toEqual([String(id)]);
-});
+])(
+  'a dish that was added to a category while it was off is at 99Food once the category is switched on with %s',
+  async (_how, set) => {
+    ninefood.pairing.authorise();
+    await ninefoodService.connect({});
+    db.insert(categories).values({ id: 2, name: 'Almoço' }).run();
+    add('Margherita');
+    await after(5);
+    set(false);
+    const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
+    await after(5);
+    // Of a category that it doesn't list, 99Food may say no more than that.
+    const path = '/v3/item/category/updateCategory';
+    ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
+    set(true);
+    await after(5);
+    const lunch = ninefood.catalog.menu.categories.find(({ category_name: name }) => name === 'Almoço');
+    expect(lunch?.app_item_ids).toEqual([String(id)]);
+  },
+);
 
-test('what changes while iFood is disconnected gets there once the store is paired again', async () => {
+test('changes made while iFood is disconnected are sent after the store is paired again', async () => {
   const [margherita, calabresa, napolitana] = [add('Margherita'), add('Calabresa'), add('Napolitana')];
   await after(5);
   ifood.remove();
@@ -181,7 +184,7 @@ test('what changes while iFood is disconnected gets there once the store is pair
   expect(onSale()).toEqual(['Napolitana 55']);
 });
 
-test('edits made in an outage reach both places as they are in the end, and people hear once of it and of its end', async () => {
+test('after an outage, each platform has the latest edits; staff saw a failure only for new edits, not for each retry', async () => {
   ifoodPeer.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 3);
   const id = add('Margherita');
@@ -208,7 +211,7 @@ test('edits made in an outage reach both places as they are in the end, and peop
   }
 });
 
-test('what the menu’s places missed in an outage reaches them with their first answer, and nothing is hurried twice', async () => {
+test('changes that failed in an outage are retried as soon as iFood answers again, but only once', async () => {
   ifoodPeer.behave(CATALOGUE, 'fail');
   noteReachable('ifood', false);
   add('Margherita');
@@ -225,7 +228,7 @@ test('what the menu’s places missed in an outage reaches them with their first
   expect(onSale()).toEqual(['Margherita 50']);
 });
 
-test('a dish that iFood refuses holds up no other, and waits for its next change', async () => {
+test('a dish that iFood refuses doesn’t delay other dishes, and is sent after its next edit', async () => {
   const combo = add('Combo', 0);
   add('Margherita');
   await after(5);
@@ -238,7 +241,7 @@ test('a dish that iFood refuses holds up no other, and waits for its next change
   expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
 });
 
-test('a new dish whose first try got lost is at iFood after the next, and one that is back on sale at its new price', async () => {
+test('after a failed first try, a new dish and a resumed dish with a new price are both on sale at iFood', async () => {
   const id = add('Margherita');
   await after(5);
   menuService.toggleProductAvailability({ id, available: false });
@@ -253,7 +256,7 @@ test('a new dish whose first try got lost is at iFood after the next, and one th
   expect(onSale()).toEqual(['Calabresa 50', 'Margherita 80']);
 });
 
-test('what 99Food lists changes nothing at iFood, nor a price that is still on its way to 99Food', async () => {
+test('reading 99Food’s menu changes no price at iFood, and no price that is still to be sent to 99Food', async () => {
   const id = add('Margherita');
   menuService.updateProduct({ id, ninefoodPrice: 58 });
   await after(5);
@@ -268,7 +271,7 @@ test('what 99Food lists changes nothing at iFood, nor a price that is still on i
   expect([ifoodPeer.catalog.items[0]!.price, ninefood.catalog.menu.items[0]!.price]).toEqual([offer, 6000]);
 });
 
-test('what each place has against a change is kept with it, and says what it was about', async () => {
+test('a refused change is stored with an error that names the dish and the platform', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -288,7 +291,7 @@ test('what each place has against a change is kept with it, and says what it was
   });
 });
 
-test('a dish at which iFood fails each time keeps no other on sale', async () => {
+test('if iFood fails for one dish again and again, other dishes are still taken off sale there', async () => {
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
@@ -303,7 +306,7 @@ test('a dish at which iFood fails each time keeps no other on sale', async () =>
   ifoodPeer.behave(`${CATALOGUE}/items`, 'ok');
 });
 
-test('what changes while it is being sent is sent again', async () => {
+test('a dish that is edited while it is being sent is sent again', async () => {
   const id = add('Margherita');
   ifoodPeer.behave(`${CATALOGUE}/items`, { slow: 200 }, 1);
   const pass = after(5);
@@ -316,7 +319,7 @@ test('what changes while it is being sent is sent again', async () => {
   expect(queued()).toEqual([]);
 });
 
-test('a bulk change is due at once, and comes before a menu from photos; what was sorted moves there, too', async () => {
+test('sorted dishes are sorted at iFood too, and edits are sent there before an imported menu', async () => {
   const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
   const ids = ['A', 'B', 'C'].map((name) => add(name));
   for (const id of ids) menuService.updateProduct({ id, imagePath });
@@ -346,7 +349,7 @@ test('a bulk change is due at once, and comes before a menu from photos; what wa
   expect(sent()).toEqual(['B2', 'items/status', 'D', 'E']);
 });
 
-test('the web menu gets one upload, three seconds after the last of several changes', async () => {
+test('several changes reach the web menu in one upload, three seconds after the last change', async () => {
   digitalMenuSyncService.setPollingActive(true);
   await after(2);
   add('Margherita');
@@ -361,7 +364,7 @@ test('the web menu gets one upload, three seconds after the last of several chan
   expect(central.requests).toMatchObject([{ path: '/sync/catalog' }]);
 });
 
-test('while somebody uploads the menu to one place, which may take minutes, the others hear what is sold out', async () => {
+test('while the menu is being uploaded to iFood, the web menu still gets what is sold out', async () => {
   const id = add('Margherita');
   await after(5);
   await exchangeMenu('ifood', async () => {
@@ -375,26 +378,29 @@ test('while somebody uploads the menu to one place, which may take minutes, the 
 test.each([
   ['ifood', 'ifood', () => ifoodPeer.catalog.items[0]!.price!.value],
   ['99food', 'ninefood', () => ninefood.catalog.menu.items[0]!.price / 100],
-] as const)('a whole menu waits for the change that is on its way to %s', async (provider, platform, priceThere) => {
-  ninefood.pairing.authorise();
-  await ninefoodService.connect({});
-  const id = add('Margherita');
-  await after(5);
-  menuService.updateProduct({ id, price: 60 });
-  db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
-  const pass = processPlatform(platform);
-  expect(await exchangeMenu(provider, async () => priceThere())).toBe(60);
-  await pass;
-});
+] as const)(
+  'an exchange of the whole menu with %s waits until the change that is being sent has arrived',
+  async (provider, platform, priceThere) => {
+    ninefood.pairing.authorise();
+    await ninefoodService.connect({});
+    const id = add('Margherita');
+    await after(5);
+    menuService.updateProduct({ id, price: 60 });
+    db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+    const pass = processPlatform(platform);
+    expect(await exchangeMenu(provider, async () => priceThere())).toBe(60);
+    await pass;
+  },
+);
 
-describe('99Food takes minutes to process an uploaded menu', () => {
+describe('while 99Food processes an uploaded menu', () => {
   beforeEach(async () => {
     ninefood.pairing.authorise();
     await ninefoodService.connect({});
   });
   afterEach(() => void (ninefood.catalog.takesTime = false));
 
-  test('changes sent meanwhile are sent again when 99Food reports that it shows the menu, or after ten minutes', async () => {
+  test('changes sent to 99Food while it processes a menu are sent again afterwards, or after ten minutes', async () => {
     const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
     menuService.toggleProductAvailability({ id: calabresa, available: false });
     await after(5);
@@ -428,7 +434,7 @@ describe('99Food takes minutes to process an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('a menu that 99Food refuses for its 21 categories is uploaded once, also while another category is off', async () => {
+  test('a menu that 99Food refuses for its 21 categories is uploaded only once, even if another category is off', async () => {
     const addCategory = (name: string) => {
       const categoryId = menuService.createCategory({ name }).id;
       menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
@@ -450,7 +456,7 @@ describe('99Food takes minutes to process an uploaded menu', () => {
   });
 });
 
-test('a pass is shown once it takes two seconds, though it is a single upload', () => {
+test('the progress of sending changes is shown after two seconds, even for a single upload', () => {
   vi.useFakeTimers();
   const [change] = [{ entityType: 'all', attempts: 0 }] as QueuedChange[];
   for (const length of [1900, 2100]) {
@@ -463,7 +469,7 @@ test('a pass is shown once it takes two seconds, though it is a single upload', 
   expect(shown('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
 });
 
-test('on a computer restored from the cloud, each dish is the one that the marketplaces list, at its price there', async () => {
+test('after a restore from the cloud, our dishes are matched with those at the marketplaces and keep their prices there', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const extraGroups = [{ name: 'Tamanho', items: [{ name: 'Lata', price: 2, ifoodPrice: 3 }] }];
@@ -520,7 +526,7 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   expect(queued()).toEqual([]);
 });
 
-test('what is back on sale at iFood is so at 99Food, too, once iFood’s menu was fetched', async () => {
+test('a dish and an option that are on sale again at iFood also are at 99Food after iFood’s menu was downloaded', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const { id } = menuService.createProduct({
@@ -542,7 +548,7 @@ test('what is back on sale at iFood is so at 99Food, too, once iFood’s menu wa
   expect(states()).toEqual([1, 1]);
 });
 
-test('a backup that is restored on a new computer takes over, once, what the stores have changed since', async () => {
+test('an old backup restored on a new computer takes over once what has changed at the marketplaces since', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];
@@ -573,7 +579,7 @@ test('a backup that is restored on a new computer takes over, once, what the sto
   expect(menuService.getProduct(funghi)!.available).toBe(true);
 });
 
-test('a store that sold at iFood before it was paired here gets no dish twice, and keeps its prices there', async () => {
+test('a store that had a menu at iFood before it was paired gets no dish twice, and keeps its prices there', async () => {
   ifoodPeer.catalog.fillWithSample();
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
@@ -582,7 +588,7 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('a dish that somebody types in at iFood, and later here, is one; many new ones don’t ask for the whole menu each', async () => {
+test('a new dish is matched with the same one at iFood, and adding 20 dishes doesn’t fetch iFood’s menu 20 times', async () => {
   add('Margherita');
   await after(5);
   const price = { value: 39.9, originalValue: 52.9 };
@@ -604,10 +610,10 @@ test('a dish that somebody types in at iFood, and later here, is one; many new o
 });
 
 test.each([
-  ['its menu was brought here', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
-  ['ours took its place', () => ninefoodService.catalog.syncLocalToNinefood(), []],
+  ['99Food’s menu was downloaded', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
+  ['our menu was uploaded', () => ninefoodService.catalog.syncLocalToNinefood(), []],
 ])(
-  'a 99Food store that sells what isn’t here changes only once %s, and keeps its prices',
+  'a 99Food store with dishes that ZarnFood lacks isn’t changed until %s, and keeps its prices',
   async (_how, press, kept) => {
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
     enqueueMenuMatch('ifood');
@@ -644,40 +650,37 @@ test.each([
 );
 
 test.each([
-  ['by itself', async () => {}],
-  ['after its menu was merged in', () => ifoodService.catalog.downloadCatalogFromIfood()],
-])(
-  'the first price rise after a pairing reaches iFood %s, and so does the next one, also of options',
-  async (_how, merge) => {
-    ifood.remove();
-    ifoodPeer.catalog.fillWithSample();
-    const [border] = ifoodPeer.catalog.items[0]!.optionGroups;
-    const items = border!.options.map(({ name, price: { value } = {} }) => ({ name, price: value }));
-    const { id } = menuService.createProduct({
-      categoryId: 1,
-      name: 'Margherita',
-      price: 52.9,
-      extraGroups: [{ name: border!.name, items }],
-    });
-    pairAnew();
-    const [group] = menuService.getProduct(id)!.extraGroups;
-    for (const rise of [1, 2]) {
-      const options = group!.items.map(({ id: option, price }) => ({ id: option, price: price + rise }));
-      menuService.updateProduct({ id, price: 52.9 + rise, extraGroups: [{ id: group!.id, items: options }] });
-      await merge();
-      await after(5);
-      const { price, optionGroups } = ifoodPeer.catalog.items.find(({ name }) => name === 'Margherita')!;
-      expect([price, ...optionGroups[0]!.options.map((option) => option.price)]).toEqual(
-        [52.9, ...items.map((option) => option.price!)].map((value) => ({ value: value + rise })),
-      );
-    }
-  },
-);
+  ['without a download', async () => {}],
+  ['after each download of its menu', () => ifoodService.catalog.downloadCatalogFromIfood()],
+])('after a pairing, each new price of a dish and of its options reaches iFood %s', async (_how, merge) => {
+  ifood.remove();
+  ifoodPeer.catalog.fillWithSample();
+  const [border] = ifoodPeer.catalog.items[0]!.optionGroups;
+  const items = border!.options.map(({ name, price: { value } = {} }) => ({ name, price: value }));
+  const { id } = menuService.createProduct({
+    categoryId: 1,
+    name: 'Margherita',
+    price: 52.9,
+    extraGroups: [{ name: border!.name, items }],
+  });
+  pairAnew();
+  const [group] = menuService.getProduct(id)!.extraGroups;
+  for (const rise of [1, 2]) {
+    const options = group!.items.map(({ id: option, price }) => ({ id: option, price: price + rise }));
+    menuService.updateProduct({ id, price: 52.9 + rise, extraGroups: [{ id: group!.id, items: options }] });
+    await merge();
+    await after(5);
+    const { price, optionGroups } = ifoodPeer.catalog.items.find(({ name }) => name === 'Margherita')!;
+    expect([price, ...optionGroups[0]!.options.map((option) => option.price)]).toEqual(
+      [52.9, ...items.map((option) => option.price!)].map((value) => ({ value: value + rise })),
+    );
+  }
+});
 
 test.each([
-  ['ours', true],
-  ['its own', false], // only brought here until now
-])('what is brought here from one marketplace changes no price at the other: 99Food has %s', async (_menu, isOurs) => {
+  ['our menu', true],
+  ['its own menu', false], // it was downloaded, but ours was never uploaded
+])('downloading one marketplace’s menu changes no price at the other (99Food has %s)', async (_menu, isOurs) => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5, ninefoodPrice: 7 }] };
@@ -707,15 +710,15 @@ test.each([
 });
 
 test.each([
-  ['from 99Food', () => ninefoodService.catalog.downloadCatalogFromNinefood(), 'Suco de Laranja'],
+  ['and merged from 99Food', () => ninefoodService.catalog.downloadCatalogFromNinefood(), 'Suco de Laranja'],
   [
-    'in the place of ours',
+    'from 99Food in place of ours',
     () => ninefoodService.catalog.downloadCatalogFromNinefood({ wipeLocal: true }),
     'Suco de Laranja',
   ],
   ['from a file', async () => menuService.importCatalog(menuService.exportCatalog()), 'Calabresa'],
 ])(
-  'a menu that comes %s is on the web menu, and at a marketplace once somebody changes a dish',
+  'a menu imported %s is sent to the web menu, while marketplaces only get the dishes that are edited later',
   async (_how, bring, name) => {
     ifoodPeer.catalog.fillWithSample();
     add('Calabresa', 49.9);
@@ -738,7 +741,7 @@ test.each([
   },
 );
 
-test('a category that iFood pauses, and later resumes, does the same at 99Food each time iFood’s menu is downloaded', async () => {
+test('each download of iFood’s menu pauses or resumes a category at 99Food as it is at iFood', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -754,7 +757,7 @@ test('a category that iFood pauses, and later resumes, does the same at 99Food e
   }
 });
 
-test('the first dish that is changed after a pairing changes no other at iFood, but for one that is sold out and has a price for it', async () => {
+test('the first edit after pairing with iFood changes no other dish there, except one that is sold out here and has an iFood price', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -774,7 +777,7 @@ test('the first dish that is changed after a pairing changes no other at iFood, 
   ]);
 });
 
-describe('a dish that somebody has made at iFood long before it was paired here', () => {
+describe('a dish that was created at iFood before the store was paired', () => {
   const { catalog } = ifoodService;
   const raise = { adjustmentType: 'fixed', value: 7.1 } as const;
   const [off, on, costs60] = [{ status: 'UNAVAILABLE' }, { status: 'AVAILABLE' }, { price: { value: 60 } }];
@@ -799,11 +802,11 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     ['its switch', () => menuService.toggleProductAvailability({ id, available: true }), on],
     ['the availability in its dialog', () => menuService.updateProduct({ id, available: false, extras: [] }), off],
     ['the stock', () => stockService.adjustStock({ productId: id, quantity: -1, type: 'sale' }), off],
-    ['several at once', () => catalog.adjustProductsStatus({ productIds: [id], active: false }), off],
-    ['its category', () => catalog.updateCategoryStatus({ categoryId: 1, active: false }), off],
+    ['a switch of several dishes', () => catalog.adjustProductsStatus({ productIds: [id], active: false }), off],
+    ['its category’s switch', () => catalog.updateCategoryStatus({ categoryId: 1, active: false }), off],
     ['its category’s dialog', () => menuService.updateCategory({ id: 1, active: false }), {}],
-    ['what iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
-  ])('changes there by %s (%#) in nothing else', async (_how, change, news) => {
+    ['a field that iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
+  ])('a change through %s changes nothing else of the dish at iFood (%#)', async (_how, change, news) => {
     // Paused in iFood's own app, or on sale there.
     const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
     const expected = { ...structuredClone(before), ...news };
@@ -838,7 +841,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
         ],
       },
     ],
-  ])('keeps its offer, its pause, its photo and its options there when %s changes', async (_what, change, news) => {
+  ])('a dish keeps its offer, pause, photo and options at iFood when %s changes', async (_what, change, news) => {
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     const [item] = ifoodPeer.catalog.items;
     item!.index = 5;
@@ -863,7 +866,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     );
   });
 
-  test('an option that is sold out here is off there from the first look on, and goes off and on alone', async () => {
+  test('a sold-out option goes off sale at iFood once the menus are matched, and is later switched without the rest of its dish', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Catupiry', price: 8, available: false }];
     menuService.updateProduct({ id, extraGroups: [{ name: 'Borda', items }] });
     db.delete(menuSyncQueue).where(ne(menuSyncQueue.entityType, 'listing')).run();
@@ -895,7 +898,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(queued()).toMatchObject([{ lastError: expect.stringContaining('opção esgotada de Margherita') }]);
   });
 
-  test('it goes off and on sale with its category here, in whatever category it stands there', async () => {
+  test('a dish is switched at iFood with its category here, even if iFood has it in another category', async () => {
     ifoodPeer.catalog.categories[0]!.name = 'Promoções';
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     await after(0);
@@ -914,7 +917,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(ifoodPeer.catalog.categories[0]!.status).toBe('AVAILABLE');
   });
 
-  test('it goes off sale at once when it is sold out and moved, though iFood’s menu can’t be read', async () => {
+  test('a sold-out dish goes off sale at iFood at once, even if it was also moved and iFood’s menu can’t be read', async () => {
     await after(0);
     ifoodPeer.behave(`${CATALOGUE}/catalogs/*`, 'fail');
     menuService.reorderProducts([{ id, sortOrder: 7 }]);
@@ -924,7 +927,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(ifoodPeer.catalog.items[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('a dish that was never there stays out of it when the menu is sorted', async () => {
+  test('sorting the menu doesn’t add a dish to iFood that was never there', async () => {
     await after(0);
     const onlyHere = add('Couvert');
     db.delete(menuSyncQueue).run(); // it came from another marketplace
@@ -933,7 +936,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(ifoodPeer.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
   });
 
-  test('what it has there in a group of ours stays in it, whatever that is called, and goes with it', async () => {
+  test('an option that exists only at iFood stays in its group when the group is edited, and is deleted with it', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Cheddar', price: 7 }];
     const extraGroups = [{ name: 'BORDA', minSelections: 1, maxSelections: 3, items }];
     menuService.updateProduct({ id, extraGroups });
@@ -966,7 +969,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
   });
 });
 
-test('a dish that may be one of several there is not doubled: it waits until they are told apart', async () => {
+test('a new dish that may be the same as one at iFood isn’t sent until it has a name of its own', async () => {
   const id = add('Calabresa');
   await after(5);
   const twin = add('Calabresa');

@@ -73,7 +73,7 @@ const withBread: Partial<NewProduct> = {
 };
 
 describe('uploading', () => {
-  test('the whole menu goes there by our numbers, in cents, with what may be chosen', async () => {
+  test('an upload to 99Food contains the whole menu with our ids, prices in cents and options', async () => {
     addCategory('Lanches');
     const off = addCategory('Jantar', false);
     addCategory('Vazia');
@@ -108,7 +108,7 @@ describe('uploading', () => {
     });
   });
 
-  test('a price that changes while the pictures are on their way arrives, and so does a later one', async () => {
+  test('prices that change while the photos or the menu are being uploaded reach 99Food', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [one, other] = [add({ imagePath }), add({ imagePath, name: 'Outro' })];
@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('a dish keeps its picture there while the file is missing here', async () => {
+  test('a dish keeps its photo at 99Food while the photo’s file is missing here', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const { id } = add({ imagePath });
@@ -144,7 +144,7 @@ describe('uploading', () => {
     expect(itemAt(id).head_img).toBe(address);
   });
 
-  test('a picture server that is down keeps no menu waiting, and gets its pictures once it is back', async () => {
+  test('if 99Food’s photo server is down, the menu is uploaded without photos, and the next upload adds them', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const last = Array.from({ length: 9 }, () => add({ imagePath })).at(-1)!;
@@ -161,7 +161,7 @@ describe('uploading', () => {
     expect(itemAt(last.id).head_img).toContain(peer.url);
   });
 
-  test('what 99Food refuses leaves the menu marked as ahead', async () => {
+  test('after a refused upload, our menu is still marked as having unsent changes', async () => {
     ninefood.update({ settings: { syncPending: true } });
     peer.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } });
     await expect(catalog.syncLocalToNinefood()).rejects.toThrow('Erro 99Food: [9] Cardápio inválido');
@@ -178,7 +178,7 @@ describe('single changes', () => {
     peer.requests.length = 0;
   });
 
-  test('a dish takes along those of its options that changed', async () => {
+  test('updating a dish at 99Food also sends those of its options that have changed', async () => {
     const [bread] = menuService.getProduct(burger.id)!.extraGroups;
     const [brioche] = bread!.items;
     menuService.updateProduct({ id: burger.id, price: 31 });
@@ -192,7 +192,7 @@ describe('single changes', () => {
     expect(asked('item/upload')).toEqual([]);
   });
 
-  test('what is new comes there with the whole menu; an ingredient and an empty category never do', async () => {
+  test('a new dish is sent to 99Food with the whole menu, an ingredient or an empty category never', async () => {
     const empty = addCategory('Sobremesas');
     await catalog.updateCategory(empty);
     await catalog.updateItem(add({ name: 'Farinha', productType: 'ingredient' }).id);
@@ -208,20 +208,23 @@ describe('single changes', () => {
   });
 
   test.each([
-    ['refused', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
-    ['unheard', 'fail', UNREACHABLE], // tried again soon
-  ] as const)('where the whole menu is %s too, the first refusal is the answer', async (_how, behaviour, code) => {
-    const { id } = add({ name: 'Bolo' });
-    peer.behave('/v3/item/item/upload', behaviour);
-    const message = expect.stringContaining('Erro 99Food: [10001]') as string;
-    await expect(catalog.updateItem(id)).rejects.toMatchObject({ message, code });
-  });
+    ['is refused, too', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
+    ['gets no answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
+  ] as const)(
+    'if a change is refused and the upload in its place %s, the error names the first refusal',
+    async (_how, behaviour, code) => {
+      const { id } = add({ name: 'Bolo' });
+      peer.behave('/v3/item/item/upload', behaviour);
+      const message = expect.stringContaining('Erro 99Food: [10001]') as string;
+      await expect(catalog.updateItem(id)).rejects.toMatchObject({ message, code });
+    },
+  );
 
   test.each([
-    ['has an item without a number', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
-    ['is refused', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
+    ['has a dish without an id', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
+    ['can’t be fetched', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
   ])(
-    'where 99Food’s list %s, prices and "Subir Catálogo" arrive, but no menu is uploaded by itself',
+    'if 99Food’s menu %s, new prices and "Subir Catálogo" still work, but the whole menu isn’t uploaded automatically',
     async (_how, list) => {
       peer.behave('/v3/item/item/list', list);
       menuService.updateProduct({ id: burger.id, price: 33 });
@@ -235,7 +238,7 @@ describe('single changes', () => {
     },
   );
 
-  test('until our menu is there, a number may be somebody else’s', async () => {
+  test('before our menu was uploaded, a change uploads it: our ids may still mean other dishes at 99Food', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });
     await catalog.updateItem(burger.id);
@@ -243,7 +246,7 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
-  test('a dish that runs out goes off sale there and nothing else about it changes, and one that is refused is tried again', async () => {
+  test('a sold-out dish changes only its status at 99Food, and a refused change is retried', async () => {
     const { head_img: _none, ...before } = Object.assign(itemAt(burger.id), { item_name: 'De lá' });
     menuService.toggleProductAvailability({ id: burger.id, available: false });
     const refusal = { status: 200, body: { errno: 0, data: { success: [], failed: [String(burger.id)] } } };
@@ -257,7 +260,7 @@ describe('single changes', () => {
   });
 });
 
-describe('a store that sold there before it was paired', () => {
+describe('a store that had a menu at 99Food before it was paired', () => {
   let announced: ReturnType<typeof recordAnnouncements>;
   const notices = () => announced.filter(({ event }) => event === 'notification:new');
   let calabresa: number;
@@ -287,7 +290,7 @@ describe('a store that sold there before it was paired', () => {
     await pass();
   });
 
-  test('changes nothing but what is on sale until somebody chooses, who is asked once and again after a restart', async () => {
+  test('until staff choose between two menus, 99Food only gets what is on sale; they are asked once, and again after a restart', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -311,7 +314,7 @@ describe('a store that sold there before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(true);
   });
 
-  test('keeps the price and the name that a dish was given here meanwhile when its menu is merged in', async () => {
+  test('merging 99Food’s menu keeps the name and price that a dish was given here in the meantime', async () => {
     menuService.updateProduct({ id: calabresa, ninefoodPrice: 55, name: 'Calabresa da casa' });
     await pass();
     await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
@@ -320,7 +323,7 @@ describe('a store that sold there before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('gets every change once nothing there would be lost', async () => {
+  test('99Food gets all changes as soon as an upload would delete nothing there', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // long before
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -330,7 +333,7 @@ describe('a store that sold there before it was paired', () => {
     expect(itemAt(milho).price).toBe(4100);
   });
 
-  test('hears what runs out while the pictures of its first upload are on their way', async () => {
+  test('a dish that is sold out while photos are uploaded goes off sale at 99Food before the menu is sent', async () => {
     await catalog.downloadCatalogFromNinefood();
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     menuService.updateProduct({ id: milho, imagePath });
@@ -347,9 +350,9 @@ describe('a store that sold there before it was paired', () => {
   });
 
   test.each([
-    ['ours was there, with a dish that was deleted here since', (id: number) => String(id), false],
-    ['a former till has numbered its dishes', (id: number) => String(id + 1), true],
-  ])('where %s, people are asked: %#', async (_what, numberOf, isAsked) => {
+    ['our former menu with a dish that was deleted here since', false, (id: number) => String(id)],
+    ['a menu with the numbers of a former till', true, (id: number) => String(id + 1)],
+  ])('if 99Food has %s, staff must choose between the two menus: %s', async (_what, isAsked, numberOf) => {
     const [first, second] = peer.catalog.menu.items;
     Object.assign(first!, { app_item_id: numberOf(calabresa) });
     Object.assign(second!, { app_item_id: '99', status: 2 });
@@ -359,7 +362,7 @@ describe('a store that sold there before it was paired', () => {
   });
 });
 
-describe('once our menu is there', () => {
+describe('once our menu was uploaded', () => {
   const combo = { app_item_id: 'c', item_name: 'Combo', price: 5000, status: 1, is_sold_separately: true };
   let burger: number;
   beforeEach(async () => {
@@ -372,7 +375,7 @@ describe('once our menu is there', () => {
       isDish ? `${name} ${status}` : [],
     );
 
-  test('a dish that is deleted and typed in again sells there', async () => {
+  test('a dish that is deleted and typed in again is on sale at 99Food', async () => {
     menuService.deleteProduct(burger);
     await pass();
     add({ name: 'X-Tudo' });
@@ -383,7 +386,7 @@ describe('once our menu is there', () => {
   test.each([
     ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
     ['deleted', (id: number) => menuService.deleteProduct(id)],
-  ])('one that was made there and brought here under another name goes off sale once it is %s', async (_how, end) => {
+  ])('a dish that was downloaded from 99Food and renamed here goes off sale there once it is %s', async (_how, end) => {
     peer.catalog.menu.items.push({ ...combo });
     peer.catalog.menu.categories[0]!.app_item_ids.push('c');
     await catalog.downloadCatalogFromNinefood();
@@ -397,7 +400,7 @@ describe('once our menu is there', () => {
     expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
   });
 
-  test('a dish has its new photo there though the whole menu follows at once', async () => {
+  test('a dish’s new photo reaches 99Food even if the whole menu is uploaded right after it', async () => {
     const shown = new Set();
     for (const [sortOrder, photo] of ['massa', 'massa e molho', 'pronta'].entries()) {
       menuService.updateProduct({ id: burger, imagePath: saveImageWithHash(Buffer.from(photo), 'products') });
@@ -408,7 +411,7 @@ describe('once our menu is there', () => {
     expect(shown.size).toBe(3);
   });
 
-  test('a category goes off sale and comes back, and the dish that has its number stays as it is', async () => {
+  test('switching a category at 99Food doesn’t change the dish that has the same id', async () => {
     const drinks = addCategory('Bebidas');
     const salad = add({ name: 'Salada' }).id;
     add({ name: 'Suco', categoryId: drinks });
@@ -432,7 +435,7 @@ describe('once our menu is there', () => {
     expect(category()).toBe('Sucos 1');
   });
 
-  test('what is paused there stays so while something else about it changes here', async () => {
+  test('an option or category that was paused at 99Food stays paused while other parts of it change here', async () => {
     const { id: group, items } = menuService.getProduct(burger)!.extraGroups[0]!;
     const brioche = items[0]!.id;
     itemAt(`SUB_${brioche}`).status = 2;
@@ -452,7 +455,7 @@ describe('once our menu is there', () => {
   });
 });
 
-test('the whole menu takes along what somebody has made of it on 99Food’s own page, until ours is to replace it', async () => {
+test('an automatic upload keeps what staff have changed on 99Food’s own page, "Subir Catálogo" replaces it', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -510,7 +513,7 @@ test('the whole menu takes along what somebody has made of it on 99Food’s own 
 describe('downloading', () => {
   beforeEach(() => peer.catalog.fillWithSample());
 
-  test('an empty menu gets everything; extras are a group like others, and go back', async () => {
+  test('a download into an empty menu imports everything, with loose extras as an option group that can be uploaded again', async () => {
     peer.catalog.menu.items.push({ ...itemAt('suco'), app_item_id: 'agua', item_name: 'Água' });
     expect(await catalog.downloadCatalogFromNinefood()).toEqual({ importedCategories: 2, importedProducts: 4 });
     const [burger, salad, water] = menuService.getProducts();
@@ -530,7 +533,7 @@ describe('downloading', () => {
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
-  test('a dish is known by its whole number, or else by its name, and is never an ingredient', async () => {
+  test('a downloaded dish is matched by its exact id or else by its name, and never with an ingredient', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
     const flour = add({ name: 'X-Salada', productType: 'ingredient' });
@@ -551,7 +554,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('until our menu is there, its numbers say nothing of our dishes; whoever is new takes them over', async () => {
+  test('before our menu was uploaded, 99Food’s ids aren’t matched with ours, but new dishes take them over', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
@@ -565,9 +568,9 @@ describe('downloading', () => {
   });
 
   test.each([
-    ['its menu took the place of ours', true],
-    ['its menu was added to ours', false],
-  ])('each new price reaches a store that sold there before once %s, also of options', async (_how, wipeLocal) => {
+    ['replaced ours', true],
+    ['was merged into ours', false],
+  ])('after 99Food’s menu %s, each new price of a dish and of its options reaches 99Food', async (_how, wipeLocal) => {
     enqueueMenuMatch('ninefood');
     await catalog.downloadCatalogFromNinefood({ wipeLocal });
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
@@ -582,7 +585,7 @@ describe('downloading', () => {
     }
   });
 
-  test('a group without a minimum there keeps its limits here, and nobody has to choose from it', async () => {
+  test('an option group without limits at 99Food keeps its limits here, but becomes optional', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -591,7 +594,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('an option that cost more there costs what somebody has given it here since the store was paired', async () => {
+  test('an upload sends the option prices that were changed here since the pairing, and keeps 99Food’s other prices', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
@@ -605,7 +608,7 @@ describe('downloading', () => {
     expect([brioche, australian].map((option) => itemAt(`SUB_${option!.id}`).price)).toEqual([200, 300]);
   });
 
-  test('the menu here is emptied only for another one, in which iFood finds its own again', async () => {
+  test('a download replaces our menu only if 99Food’s is readable and not empty, and iFood’s menu is matched again', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
