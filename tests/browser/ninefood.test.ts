@@ -75,7 +75,7 @@ test('99Food’s menu can be downloaded, and uploaded again with a new dish', as
 test('staff can refuse a customer’s refund request', async () => {
   const order = ninefood.orders.placeOrder();
   ninefood.orders.askFor('refund', order.id, 'Faltou o suco');
-  // The hub looks for news only every ten seconds, and whenever the store is opened.
+  // Events are fetched every ten seconds, and at once when the store is opened.
   await ask('99food:setMerchantStatus', { operation: 'open' });
   await page.evaluate(() => (location.hash = '/disputes'));
   await page.locator('button ::-p-text(Faltou o suco)').click();

@@ -6,11 +6,11 @@ export interface NinefoodItem {
   item_name: string;
   short_desc?: string;
   head_img?: string;
-  /** Cents. */
+  /** In cents. */
   price: number;
-  /** 1 is on sale, 2 isn't. */
+  /** 1 is on sale, 2 is off sale. */
   status: number;
-  /** Options are items too, which nobody can order alone. */
+  /** False for an option, which customers can only order with a dish. */
   is_sold_separately: boolean;
   app_modifier_group_ids?: string[];
 }
@@ -35,13 +35,13 @@ export interface NinefoodMenu {
 const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
 const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
 
-/** 99Food's own limit. */
+/** 99Food refuses a menu with more categories. */
 const MOST_CATEGORIES = 20;
 
-/** The menu as 99Food's customers see it. Tests read and change `menu` as they like. */
+/** 99Food's part for menus. `menu` is what customers see. Tests can read and change it. */
 export class NinefoodCatalog {
   menu: NinefoodMenu = { menus: [], categories: [], items: [], modifier_groups: [] };
-  /** Uploaded menus wait for `processUpload()`. Otherwise customers see each one at once. */
+  /** If true, an uploaded menu is only shown after `processUpload()`. Otherwise it is shown at once. */
   takesTime = false;
   private readonly uploads: { taskID: number; menu: NinefoodMenu }[] = [];
   private lastTask = 3_458_764_561_058_757;
@@ -52,7 +52,7 @@ export class NinefoodCatalog {
     this.pictures = new PictureShelf(url);
   }
 
-  /** A menu that somebody has typed into 99Food's own page. */
+  /** Fills in a menu that looks as if staff had created it on 99Food's own page. */
   fillWithSample(): void {
     const item = (id: string, name: string, price: number, fields: Partial<NinefoodItem> = {}): NinefoodItem => ({
       app_item_id: id,
@@ -137,7 +137,7 @@ export class NinefoodCatalog {
     },
   };
 
-  /** Shows customers the first uploaded menu that waits, or refuses it. Returns what 99Food's event says of that. */
+  /** Shows the oldest uploaded menu that waits, or refuses it. Returns the data of 99Food's event about that. */
   processUpload(): { taskID: number; status: 1 | 2; message: string } {
     const { taskID, menu } = this.uploads.shift()!;
     if (menu.categories.length > MOST_CATEGORIES) return { taskID, status: 2, message: 'failed' };
@@ -158,6 +158,6 @@ export class NinefoodCatalog {
   }
 }
 
-/** One field of a form with several parts. */
+/** Reads a field of a multipart form. */
 export const formField = (form: string, name: string): string | undefined =>
   new RegExp(`name="${name}"\\r\\n\\r\\n([^\\r]*)`).exec(form)?.[1];

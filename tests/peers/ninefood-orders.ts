@@ -7,19 +7,22 @@ import { type OrderTrouble, Trouble } from './trouble';
 type Status = 'new' | 'confirmed' | 'ready' | 'delivered' | 'cancelled';
 
 export interface NinefoodOrder {
-  /** 19 digits. */
+  /** It has 19 digits. */
   id: string;
   details: SampleOrder;
   status: Status;
-  /** What the restaurant told, each time: `confirm`, `ready`, `delivered`, `cancel`. */
+  /** What the restaurant has reported so far: `confirm`, `ready`, `delivered` or `cancel`. */
   actions: string[];
-  /** The numbers of its customer's last wishes. */
+  /** The ids of the customer's last cancellation request and last refund request. */
   applyIds: { cancel?: string; refund?: string };
-  /** What the restaurant answered to them. */
+  /** The restaurant's answers to these requests. */
   answers: Record<string, unknown>[];
 }
 
-/** Each status has its number; some have an event of their own besides, and those have had more than one name. */
+/**
+ * Each status has a number, which the general event for a new status contains. Some have further events, which 99Food
+ * has given more than one name.
+ */
 const STATUSES: Record<Status, { number: number; events: string[] }> = {
   new: { number: 1, events: ['orderNew'] },
   confirmed: { number: 2, events: [] },
@@ -37,11 +40,11 @@ const ACTIONS: Record<string, Status> = {
 const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
 const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
 
-/** In a body, an id must be a number with all its digits: 99Food takes no text there. */
+/** Reads an id from a request's JSON. It must be a number with all its digits, because 99Food accepts no text there. */
 const numberIn = ({ text }: RecordedRequest, name: string): string | undefined =>
   new RegExp(`"${name}":(\\d+)`).exec(text)?.[1];
 
-/** Orders, their customers, and what 99Food tells of them to whoever speaks for the store. */
+/** 99Food's part for orders: customers place them, and the events about them wait at the central server. */
 export class NinefoodOrders {
   private readonly byId = new Map<string, NinefoodOrder>();
   private applyCount = 0;
@@ -54,15 +57,15 @@ export class NinefoodOrders {
     return [...this.byId.values()];
   }
 
-  /** What isn't named goes well. */
+  /** Makes requests and events fail with the given probabilities. Those that aren't given never fail. */
   setTrouble(trouble: Partial<OrderTrouble>): void {
     this.trouble.set(trouble);
   }
 
-  /** A customer orders. Orders differ in payment and size; any field may be given. */
+  /** Places a customer's order. The sample orders differ in payment and size. Any field can be replaced. */
   placeOrder(details: Partial<SampleOrder> = {}): NinefoodOrder {
     const number = this.byId.size + 1;
-    // As numbers, all of one evening would be the same one.
+    // Text, because a JavaScript number would round the 19 digits, and all orders would get the same id.
     const id = String(5_764_607_523_034_880_000n + BigInt(number));
     const order: NinefoodOrder = {
       id,
@@ -77,7 +80,7 @@ export class NinefoodOrders {
     return order;
   }
 
-  /** How far the platform or the courier says an order is. */
+  /** Sets an order's status, as 99Food or the courier does, and sends the events about it. */
   move(order: NinefoodOrder, status: Status): void {
     order.status = status;
     const { number, events } = STATUSES[status];
@@ -85,7 +88,7 @@ export class NinefoodOrders {
     if (status !== 'new') this.sendEvent(order.id, 'ORDER_STATUS_CHANGED', { status: number });
   }
 
-  /** The customer wants the order called off, or money back. */
+  /** Sends a customer's request to cancel an order or to refund money. */
   askFor(what: 'cancel' | 'refund', orderId: string, reason = ''): void {
     const apply_id = 1_152_921_654_813_328_200n + BigInt(++this.applyCount);
     this.byId.get(orderId)!.applyIds[what] = String(apply_id);
@@ -93,7 +96,9 @@ export class NinefoodOrders {
     this.sendEvent(orderId, type, { apply_id, apply_reason: reason });
   }
 
-  /** The order's number stands beside the event or inside of it. */
+  /**
+   * Sends an event about an order. The order's id is always in the payload, and in every second event also beside it.
+   */
   sendEvent(orderId: string, type: string, told: object = {}): void {
     const isOutside = this.events.length % 2 === 0;
     this.events.push({
@@ -105,7 +110,7 @@ export class NinefoodOrders {
     });
   }
 
-  /** An event about the store, not about an order. */
+  /** Sends an event that isn't about an order. */
   sendStoreEvent(type: string, data: object): void {
     this.events.push({
       id: randomUUID(),
@@ -115,7 +120,7 @@ export class NinefoodOrders {
     });
   }
 
-  /** The central server hands them out again until they are acknowledged. */
+  /** The central server's answer to a poll. Events are listed again and again until they are acknowledged. */
   readQueue(): Answer {
     if (this.trouble.happens('failedPolls')) return { status: 503, body: { error: 'Serviço indisponível' } };
     return { status: 200, body: { success: true, events: this.trouble.deliver(this.events) } };

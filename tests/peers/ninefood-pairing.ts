@@ -4,13 +4,13 @@ import type { NinefoodOrders } from './ninefood-orders';
 import type { Answer } from './stand-in';
 
 interface Shop {
-  /** 19 digits. */
+  /** 99Food's own id of the store. */
   shopId: string;
   appShopId: string;
   name: string;
 }
 
-/** Whom 99Food lets in: the owner allows it on a page, and the central server fetches the tokens. */
+/** 99Food's part for pairing: the owner allows the access on a page, and the central server then gets tokens. */
 export class NinefoodPairing {
   readonly shops: Shop[];
   tokensLastSeconds = 6 * 60 * 60;
@@ -28,18 +28,21 @@ export class NinefoodPairing {
     }));
   }
 
-  /** What the owner does on the page. */
+  /** The owner allows the access to the stores. */
   authorise(): void {
     this.isAuthorised = true;
   }
 
-  /** The owner has taken the permission back. */
+  /** The owner withdraws the permission. All tokens become invalid. */
   revoke(): void {
     this.isAuthorised = false;
     this.tokens.clear();
   }
 
-  /** Undefined without the owner's permission. The restaurant goes by `merchantId` from then on. */
+  /**
+   * Creates a token, or returns undefined without the owner's permission. It can only be renewed with the same
+   * `merchantId`.
+   */
   grant(merchantId = this.shops[0]!.shopId): { authToken: string; tokenExpiresAt: string } | undefined {
     if (!this.isAuthorised) return undefined;
     const authToken = randomUUID();
@@ -54,15 +57,15 @@ export class NinefoodPairing {
 
   merchantOf = (token: unknown): string | undefined => this.tokens.get(String(token))?.merchantId;
 
-  /** Whether a token was ever granted under this number. */
+  /** True if a token was ever created for this `merchantId`. */
   hasGranted = (merchantId: unknown): boolean =>
     [...this.tokens.values()].some((token) => token.merchantId === merchantId);
 }
 
 interface Account {
-  /** The store that the server keeps for it. */
+  /** The id of the store whose copy the central server has. */
   ninefoodShop?: string;
-  /** The mark of the computer that serves it. */
+  /** The mark of the computer that serves the store. */
   ninefoodKeeper?: unknown;
 }
 type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
@@ -70,14 +73,17 @@ type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, 
 const accept = (reply: object = {}): Answer => ({ status: 200, body: { success: true, ...reply } });
 const refuse = (status: number, reply: object): Answer => ({ status, body: { success: false, ...reply } });
 
-/** The central server's part: it speaks for the stores, and keeps what 99Food says until the hub has it. */
+/**
+ * The central server's requests for 99Food: it fetches the tokens, and stores the events until the hub has handled
+ * them.
+ */
 export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; orders: NinefoodOrders }) {
   const signedIn =
     (answer: (body: Record<string, unknown>, account: Account, method: string) => Answer): RelayRoute =>
     (body, account, method) =>
       account ? answer(body, account, method) : refuse(401, { error: 'Sessão expirada' });
 
-  /** A hub keeps the number that 99Food gave the store. One that takes over what stands here keeps the restaurant's. */
+  /** `merchantId` is 99Food's id of the store after a pairing, and the restaurant's own id in the server's copy. */
   function tokenFor(account: Account, shop: Shop | undefined, merchantId = shop?.shopId): Answer {
     const token = shop && pairing.grant(merchantId);
     if (!token) return refuse(500, { errno: 10102, error: 'A loja não está autorizada na 99Food' });

@@ -5,14 +5,14 @@ const HIDDEN = 'privacy protection';
 
 export type SampleOrder = ReturnType<typeof sampleOrder>;
 
-/** An order as 99Food describes it, in cents; its number decides what is in it. */
+/** An order's details in 99Food's format, with prices in cents. Its content depends on the order's number. */
 export function sampleOrder(number: number) {
   const burgers = 1 + (number % 3);
   const order_price = burgers * 2850 + 700;
-  /** Online, cash at the door, by card there, or from the customer's wallet. */
+  /** 1 is online, 2 is cash at the door, 3 is by card at the door, 4 is the customer's wallet in the app. */
   const pay_type = 1 + (number % 4);
   const isPickup = number % 5 === 0;
-  /** 99Food's own courier, who alone knows the customer. */
+  /** True if 99Food's own courier delivers. The restaurant doesn't get the customer's name and address then. */
   const isNinefoodCourier = number % 5 === 3;
   const delivery_price = isPickup ? 0 : 500;
   return {

@@ -4,17 +4,17 @@ import { NinefoodPairing } from './ninefood-pairing';
 import { answerByRoute, type RecordedRequest, type Route, startStandIn } from './stand-in';
 
 /**
- * A small 99Food on this computer. What a test does with it:
+ * Starts a stand-in for 99Food on this computer. Tests use these parts of it:
  *
- * - `pairing`: `authorise()` is the owner on the page of `99food:getBindUrl`, which can be opened too. Tokens expire, and
- *   can be revoked. Hand the stand-in to `startCentralServer({ ninefood })`: the hub gets its tokens and its events there.
- * - `orders`: `placeOrder()`, `sendEvent()` and `askFor('cancel' | 'refund', id)` are the customer and the platform.
- *   `orders.get(id).actions` is what the restaurant has told, each time it did; `orders.get(id).answers` likewise.
- *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong by chance, the same way each time.
+ * - `pairing`: `authorise()` is the owner who allows the access. Opening the address of `99food:getBindUrl` does the
+ * same.   Pass the stand-in to `startCentralServer({ ninefood })`, because the hub gets its tokens and events there.
+ * - `orders`: `placeOrder()` and `askFor('cancel' | 'refund', id)` are what customers do, `sendEvent()` sends any
+ * event.   `orders.get(id)` has the `actions` that the restaurant reported and its `answers` to the customer.
+ * `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests fail at random, the same way in each run.
  * - `shop`: whether the store is open, and who confirms its orders.
- * - `catalog`: `menu` is what is on sale, to be read and changed; `fillWithSample()` begins with one. With `takesTime`, an
- *   uploaded menu is only shown, or refused, by `processUpload()`, which also sends the event that says so.
- * - `behave('/v1/order/*', 'hang', 1)` and `requests` are those of every stand-in.
+ * - `catalog`: `menu` is the menu that customers see, `fillWithSample()` fills it. With `takesTime`, an uploaded menu
+ * is   only shown or refused after `processUpload()`, which also sends the event about it.
+ * - `behave('/v1/order/*', 'hang', 1)` and `requests` exist in every stand-in.
  */
 export async function startNinefood({ port = 0, stores = 1 } = {}) {
   let url = '';
@@ -72,7 +72,7 @@ export async function startNinefood({ port = 0, stores = 1 } = {}) {
   return { ...server, pairing, orders, catalog, shop, processUpload };
 }
 
-/** 99Food looks for it in four places. */
+/** The request's token. It may be in a header, the JSON, the address or a form. */
 const tokenOf = ({ path, headers, body, text }: RecordedRequest): unknown =>
   headers.auth_token ??
   body.auth_token ??

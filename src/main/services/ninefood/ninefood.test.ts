@@ -18,7 +18,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 const peer = await startNinefood({ stores: 2 });
 const central = await startCentralServer({ accounts: [{}], ninefood: peer });
 Object.assign(process.env, { ZARNFOOD_99FOOD_URL: peer.url, ZARNFOOD_CENTRAL_URL: central.url });
-// Only now: these read the addresses as they load.
+// These modules read the addresses when they are loaded, so they are imported only now.
 const { db } = await import('@main/db');
 const { writeSetting } = await import('@main/db/settings');
 const { ipcDispatcher } = await import('@main/ipc/dispatcher');
@@ -36,7 +36,7 @@ const account = central.accounts[0]!;
 const { shopId, appShopId, name: shopName } = peer.pairing.shops[0]!;
 
 async function startOver(): Promise<void> {
-  await ordersPolling.poll(); // nothing of the test before is under way any more
+  await ordersPolling.poll(); // waits for the end of a poll that the previous test has started
   ordersPolling.stop();
   await freshDatabase();
   cloudAccountService.saveStoreData({ token: account.token });
@@ -191,7 +191,7 @@ describe('orders', () => {
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     const announced = recordAnnouncements();
     await ordersPolling.poll();
-    // Which menu stands there is to be seen first.
+    // The 'listing' entry makes 99Food's menu be matched with ours before anything else is sent.
     expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ platform: 'ninefood', entityType: 'listing' }]);
     const notices = announced.filter(({ event }) => event === 'notification:new');
     expect(notices).toMatchObject([
@@ -205,7 +205,8 @@ describe('orders', () => {
     const cash = place({ pay_type: 2, fulfillment_mode: 0 });
     for (const order of [paid, cash]) move(order, 'delivered');
     await ordersPolling.poll();
-    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']); // the money is still to come
+    // The second order isn't finished here until its cash is in the register.
+    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']);
     expect(db.select().from(financialRecordItems).all()).toMatchObject([{ orderId: stored()[0]!.id }]);
   });
 
@@ -289,7 +290,7 @@ describe('disputes', () => {
     ninefoodService.acknowledgeDispute(dispute!);
     expect(ninefoodService.countPendingDisputes().resolvedUnread).toBe(0);
 
-    await ask('cancel', order); // held back until after its own end
+    await ask('cancel', order); // this event arrives after the order was cancelled
     expect(ninefoodService.countPendingDisputes().pending).toBe(0);
     expect(stored()[0]!.externalCancellationRequested).toBe(false);
   });
@@ -304,7 +305,7 @@ describe('disputes', () => {
       await ask(what, order, 'Demorou');
       const first = order.applyIds[what]!;
       await answer(`${what}-${order.id}`, 'reject');
-      peer.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
+      peer.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food sends the same request again
       await ordersPolling.poll();
       expect(ninefoodService.countPendingDisputes().pending).toBe(0);
       await ask(what, order);
@@ -394,7 +395,8 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
 
     await vi.waitFor(async () => {
-      account.ninefoodKeeper = 'de outro'; // until no mark of the pairings above is on its way
+      // Repeated, because a late request of the pairings above may replace the other computer's mark.
+      account.ninefoodKeeper = 'de outro';
       await reinstall();
       expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
     });
@@ -407,7 +409,7 @@ describe('the store', () => {
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
     central.behave(COPY, 'ok');
-    await ninefoodService.autoStart(); // the removal goes through at last
+    await ninefoodService.autoStart(); // deletes the store at the central server, which failed before
     await ninefoodService.autoStart();
     expect(ninefood.get()).toBeUndefined();
     expect(account.ninefoodShop).toBeUndefined();
@@ -455,7 +457,7 @@ describe('the store', () => {
       orderService.updateStatus(id, 'ready');
     }
     await areTold();
-    placed[1]!.actions.push('confirm'); // at 99Food's own tablet
+    placed[1]!.actions.push('confirm'); // this order was confirmed on 99Food's own tablet
     await ninefoodService.connect({ shopId });
     await areTold();
     expect(placed.map(({ actions }) => actions)).toEqual([

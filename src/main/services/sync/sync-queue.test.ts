@@ -31,7 +31,7 @@ test.each<[SyncEntityType, number, (typeof integrations.$inferInsert)[], string[
   ['product', 1, [ifoodWaiting], ['digital_menu product 1']],
   ['product', 1, [ifoodPaired], ['digital_menu product 1', 'ifood product 1']],
   ['category', 1, [ninefoodOff], ['digital_menu category 1', 'ninefood category 1']],
-  // iFood takes no whole menu.
+  // iFood takes no whole menu, so each dish is queued.
   [
     'all',
     0,

@@ -12,7 +12,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import type { QueuedChange } from './queued-changes';
 
-// Nobody has to live through the pauses between one try and the next.
+// Shortens the pauses between the retries of a request.
 vi.mock('node:timers/promises', async (importOriginal) => {
   const timers = await importOriginal<typeof import('node:timers/promises')>();
   return { ...timers, setTimeout: (ms: number) => timers.setTimeout(Math.min(ms, 5)) };
@@ -26,7 +26,7 @@ Object.assign(process.env, {
   ZARNFOOD_99FOOD_URL: ninefood.url,
   ZARNFOOD_CENTRAL_URL: central.url,
 });
-// Only now: these read the addresses as they load.
+// These modules read the addresses when they are loaded, so they are imported only now.
 const { db } = await import('@main/db');
 const { deleteSettings, writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
@@ -86,10 +86,10 @@ const onSale = () =>
     .map(({ name, price }) => `${name} ${price!.value}`)
     .toSorted();
 const told = (event: EventName) => announced.flatMap((each) => (each.event === event ? [each.payload] : []));
-/** What people see of the passes. */
+/** The progress events that are shown to staff. */
 const shown = (event: EventName) => (told(event) as SyncProgress[]).filter(({ isQuiet }) => !isQuiet);
 
-/** As if so many seconds had passed. */
+/** Sends the changes that are due after so many seconds, without waiting that long. */
 async function after(seconds: number): Promise<void> {
   const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
   db.update(menuSyncQueue).set({ scheduledFor: earlier }).run();
@@ -110,7 +110,7 @@ test('several edits of a dish are sent to each platform once, and deleted dishes
   const changes = [ifoodPeer, ninefood, central].map(({ requests }) =>
     requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
   );
-  expect(shown('ifood:syncProgress')).toEqual([]); // nothing to watch
+  expect(shown('ifood:syncProgress')).toEqual([]); // it took less than two seconds
   expect(told('ifood:syncProgress').slice(-2)).toMatchObject([
     { inProgress: true, step: 'Sincronizando produto (1/1)...', current: 1, total: 1 },
     { inProgress: false, success: true },
@@ -162,7 +162,7 @@ test.each([
     set(false);
     const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
     await after(5);
-    // Of a category that it doesn't list, 99Food may say no more than that.
+    // 99Food may answer this, instead of "not exists", for a category that it doesn't have.
     const path = '/v3/item/category/updateCategory';
     ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
     set(true);
@@ -189,12 +189,12 @@ test('after an outage, each platform has the latest edits; staff saw a failure o
   central.behave('/sync/catalog', 'fail', 3);
   const id = add('Margherita');
   await after(0);
-  expect(central.requests).toEqual([]); // a burst of edits may go on
+  expect(central.requests).toEqual([]); // waits, as staff may go on editing
   add('Calabresa');
   await after(5);
   expect(queued().every(({ attempts }) => attempts === 1)).toBe(true);
   await after(2);
-  expect(central.requests).toHaveLength(1); // each wait is longer than the one before
+  expect(central.requests).toHaveLength(1); // the second try comes only after five seconds
   await after(10);
   menuService.updateProduct({ id, price: 55 });
   await after(600);
@@ -206,7 +206,7 @@ test('after an outage, each platform has the latest edits; staff saw a failure o
   expect(queued()).toEqual([]);
   for (const event of ['ifood:syncProgress', 'digitalMenu:syncProgress'] as const) {
     const ends = shown(event).filter(({ inProgress }) => !inProgress);
-    // Twice in trouble: the second edit was news.
+    // Staff see a second failure, because a new edit was affected. The retries in between aren't shown.
     expect(ends).toMatchObject([{ success: false }, { success: false }, { success: true }]);
   }
 });
@@ -325,7 +325,7 @@ test('sorted dishes are sorted at iFood too, and edits are sent there before an 
   for (const id of ids) menuService.updateProduct({ id, imagePath });
   await after(5);
   ifoodPeer.requests.length = 0;
-  ifoodPeer.catalog.items[0]!.index = 2; // nobody has put them in order here
+  ifoodPeer.catalog.items[0]!.index = 2; // sorted at iFood only
   const sent = () =>
     ifoodPeer.requests.flatMap(({ method, path, body }) =>
       method === 'PUT'
@@ -426,7 +426,7 @@ describe('while 99Food processes an uploaded menu', () => {
     await after(0);
     expectAtNinefood(['2 5500', '1 6000']);
 
-    ninefood.catalog.processUpload(); // its event is lost
+    ninefood.catalog.processUpload(); // without the event that reports it
     expectAtNinefood(['2 5000', '1 6000']);
     ninefoodStore.update({ lastSyncAt: new Date(Date.now() - 10 * 60_000).toISOString() });
     await after(600);
@@ -492,7 +492,7 @@ test('after a restore from the cloud, our dishes are matched with those at the m
   menuService.updateProduct({ id: renamed, price: 8 });
   const before = onSale();
   ifoodPeer.requests.length = ninefood.requests.length = 0;
-  // Only now: what was edited before isn't for them.
+  // The stores are paired after the edits, so that these aren't sent to them.
   ifood.replace({
     status: 'pending_merchant',
     ...encryptTokens({ ...ifoodPeer.pairing.grant(), expiresAt: '2100-01-01' }),
@@ -559,7 +559,7 @@ test('an old backup restored on a new computer takes over once what has changed 
   funghiThere!.price = { value: 85 };
   Object.assign(ninefood.catalog.menu.items[0]!, { status: 2 });
   Object.assign(ninefood.catalog.menu.items[1]!, { price: 8600 });
-  ifoodPeer.catalog.items[2]!.status = 'UNAVAILABLE'; // paused there alone
+  ifoodPeer.catalog.items[2]!.status = 'UNAVAILABLE'; // paused at iFood, but on sale at 99Food
   const known = () => [ifoodPeer.catalog.items, ninefood.catalog.menu.items].map((items) => items.slice(0, 3));
   const before = structuredClone(known());
   writeSetting('backup_is_new', true);
@@ -584,7 +584,7 @@ test('a store that had a menu at iFood before it was paired gets no dish twice, 
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
   await after(5);
-  expect(onSale()).toEqual(['Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']); // Calabresa is off there
+  expect(onSale()).toEqual(['Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']); // iFood has paused Calabresa
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
@@ -604,7 +604,7 @@ test('a new dish is matched with the same one at iFood, and adding 20 dishes doe
   expect(ifoodPeer.requests.filter(({ path }) => path.includes('include_items')).length).toBeLessThan(5);
 
   menuService.toggleProductAvailability({ id, available: false });
-  add('Combo', 60); // another one: the first is known there
+  add('Combo', 60); // a second dish of this name: the first is matched already
   await after(5);
   expect(onSale().filter((dish) => dish.startsWith('Combo'))).toEqual(['Combo 60']);
 });
@@ -618,7 +618,7 @@ test.each([
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
     enqueueMenuMatch('ifood');
     await after(5);
-    menuService.updateProduct({ id: calabresa, price: 60 }); // long after iFood was paired
+    menuService.updateProduct({ id: calabresa, price: 60 }); // after iFood's menu was matched, before 99Food is paired
     const item = { status: 1 as const, is_sold_separately: true };
     const menu = {
       menus: [],
@@ -700,7 +700,8 @@ test.each([
   expect(menuService.getProducts()).toMatchObject([{ price: 58 }]);
   for (const _pass of [1, 2]) await after(5);
   expect(prices()).toEqual(before);
-  expect(told('notification:new')).toMatchObject([{ message: expect.stringMatching(/^Nhoque: está/) }]); // it stays there
+  // "Nhoque" was deleted here by the download, but iFood still sells it.
+  expect(told('notification:new')).toMatchObject([{ message: expect.stringMatching(/^Nhoque: está/) }]);
   const [category] = ifoodPeer.catalog.categories;
   category!.items = [itemOf('Margherita')];
   await ifoodService.catalog.downloadCatalogFromIfood({ wipeLocal: true });
@@ -807,7 +808,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     ['its category’s dialog', () => menuService.updateCategory({ id: 1, active: false }), {}],
     ['a field that iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
   ])('a change through %s changes nothing else of the dish at iFood (%#)', async (_how, change, news) => {
-    // Paused in iFood's own app, or on sale there.
+    // The dish begins with the other status at iFood than the one that the change leads to.
     const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
     const expected = { ...structuredClone(before), ...news };
     await change();
@@ -850,7 +851,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     await after(0);
     item!.description = 'Do portal';
     const { price, status, description, imagePath, optionGroups, index } = structuredClone(item!);
-    expect(menuService.getProduct(id)!.imagePath).toBeNull(); // nobody can fetch it from there
+    expect(menuService.getProduct(id)!.imagePath).toBeNull(); // iFood's photo can't be downloaded
     change();
     await after(5);
     const itemNow = () => ifoodPeer.catalog.items.find((each) => each.id === item!.id);
@@ -858,7 +859,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     const isAt = ifoodPeer.catalog.categories.find(({ items }) => items.includes(itemNow()!))!;
     expect(isAt.name).toBe(menuService.getProduct(id)!.categoryId === 2 ? 'Especiais' : 'Pizzas Tradicionais');
 
-    // What was ours goes with ours.
+    // Deleting our option groups deletes them at iFood, too. Groups that exist only at iFood stay.
     menuService.updateProduct({ id, extraGroups: [] });
     await after(5);
     expect(itemNow()!.optionGroups.map(({ name }) => name)).toEqual(
@@ -878,7 +879,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     catupiry.status = 'UNAVAILABLE';
     expect(ifoodPeer.catalog.items[0]).toEqual(before);
 
-    // Somebody adds a choice in iFood's own app.
+    // Staff add an option group in iFood's own app.
     pausedThere.status = before.optionGroups[0]!.options[0]!.status = 'AVAILABLE';
     const cutlery = { ...before.optionGroups[1]!, id: randomUUID(), name: 'Talheres' };
     ifoodPeer.catalog.items[0]!.optionGroups.push(cutlery);
@@ -930,7 +931,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   test('sorting the menu doesn’t add a dish to iFood that was never there', async () => {
     await after(0);
     const onlyHere = add('Couvert');
-    db.delete(menuSyncQueue).run(); // it came from another marketplace
+    db.delete(menuSyncQueue).run(); // as if the dish was imported, which doesn't send it to iFood
     menuService.reorderProducts([onlyHere, id].map((dish, sortOrder) => ({ id: dish, sortOrder: sortOrder + 1 })));
     await after(5);
     expect(ifoodPeer.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
@@ -955,7 +956,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     await after(5);
     expect(groups()).toEqual(['Bordas,2,Sem borda,Cheddar (off),Catupiry', 'Adicionais,3,Bacon']);
 
-    // An upload that breaks off has replaced nothing.
+    // A failed upload must not make ZarnFood forget which options exist only at iFood.
     ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
     await expect(catalog.syncLocalToIfood()).rejects.toThrow('O iFood não respondeu');
     ifoodPeer.behave(`${CATALOGUE}/items`, 'ok');

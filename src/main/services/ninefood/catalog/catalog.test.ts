@@ -22,7 +22,7 @@ import { NINEFOOD_BASE_URL, UNREACHABLE } from '../api';
 import { ninefoodService } from '../ninefood.service';
 
 const pauses: number[] = [];
-// Nobody has to live through the pauses between one picture and the next.
+// Skips the pauses between the uploads of two photos, and notes how long they would have been.
 vi.mock('node:timers/promises', async (importOriginal) => ({
   ...(await importOriginal<typeof import('node:timers/promises')>()),
   setTimeout: async (ms: number) => void pauses.push(ms),
@@ -30,7 +30,7 @@ vi.mock('node:timers/promises', async (importOriginal) => ({
 
 const { catalog } = ninefoodService;
 const fetchAnything = globalThis.fetch;
-/** What somebody does here while such a request is on its way. */
+/** Functions that run once when a request is sent to a path, as if staff edited the menu at that moment. */
 const meanwhile = new Map<string, () => void>();
 let peer: Awaited<ReturnType<typeof startNinefood>>;
 
@@ -59,7 +59,7 @@ const add = (product: Partial<NewProduct> = {}) =>
 const stored = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
 const itemAt = (id: number | string) => peer.catalog.menu.items.find((item) => item.app_item_id === String(id))!;
 const asked = (path: string) => peer.requests.filter((request) => request.path.includes(path));
-/** As if all waits were over. */
+/** Sends all queued changes to 99Food, without waiting until they are due. */
 async function pass(): Promise<void> {
   db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
   await processPlatform('ninefood');
@@ -139,7 +139,7 @@ describe('uploading', () => {
     rmSync(resolvePhysicalPath(imagePath));
     await catalog.syncLocalToNinefood();
     expect(itemAt(id).head_img).toBe(address);
-    restaurantService.update({ name: 'Outro nome' }); // by which it was known
+    restaurantService.update({ name: 'Outro nome' }); // changes the key under which the photo was uploaded
     await catalog.syncLocalToNinefood();
     expect(itemAt(id).head_img).toBe(address);
   });
@@ -282,7 +282,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     };
     announced = recordAnnouncements();
     menuService.toggleProductAvailability({ id: calabresa, available: false });
-    db.delete(menuSyncQueue).run(); // that was before there was a store
+    db.delete(menuSyncQueue).run(); // as if the dish was switched off before a store was paired
     enqueueMenuMatch('ninefood');
     for (const _pass of [1, 2]) await pass();
     soldBefore = itemAt('a').status === 1;
@@ -324,7 +324,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
   });
 
   test('99Food gets all changes as soon as an upload would delete nothing there', async () => {
-    db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // long before
+    db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // queues nothing
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
     await pass();
@@ -339,7 +339,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     menuService.updateProduct({ id: milho, imagePath });
     meanwhile.set('/v3/image/image/uploadImage', () => {
       const now = performance.now();
-      vi.spyOn(performance, 'now').mockReturnValue(now + 2000); // it takes that long
+      vi.spyOn(performance, 'now').mockReturnValue(now + 2000); // as if the photo took two seconds
       menuService.toggleProductAvailability({ id: calabresa, available: false });
       db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
     });
@@ -502,7 +502,7 @@ test('an automatic upload keeps what staff have changed on 99Food’s own page, 
   await catalog.syncLocalToNinefood();
   expect(itemAt('c')).toBeUndefined();
 
-  // 99Food takes its time to show it.
+  // 99Food goes on listing the deleted dish for a while. The next upload must not add it again.
   menu.items.push({ ...combo, app_modifier_group_ids: [] });
   menuService.reorderProducts([burger, juice].map(({ id }, sortOrder) => ({ id, sortOrder })));
   await pass();
@@ -576,7 +576,7 @@ describe('downloading', () => {
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
     const option = extraGroups[0]!.items[1]!.id;
     menuService.updateProduct({ id, price: 30 });
-    await catalog.downloadCatalogFromNinefood({ wipeLocal: false }); // once more, before any of ours is there
+    await catalog.downloadCatalogFromNinefood({ wipeLocal: false }); // a second time, before our menu is uploaded
     for (const price of [31, 32, 33]) {
       menuService.updateProduct({ id, price });
       optionGroups.updateItem({ id: option, price: price - 20 });
@@ -617,7 +617,7 @@ describe('downloading', () => {
     peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }, 1);
     await expect(replace()).rejects.toThrow('Fora do ar');
     for (const data of [{}, null]) {
-      // One empty answer isn't an empty menu.
+      // 99Food's menu counts as empty only after two empty answers.
       peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data } }, 2);
       await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
     }
