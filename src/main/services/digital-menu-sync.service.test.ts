@@ -216,7 +216,7 @@ describe('orders', () => {
     db.update(restaurants).set({ deliveryEnabled: false }).run();
     order({ type: 'DELIVERY' });
     await webMenu.poll();
-    expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desligadas') }]);
+    expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
   test('the web menu gets each new status of an order once and in order, but no step back', async () => {

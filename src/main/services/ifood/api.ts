@@ -125,5 +125,7 @@ function refusalText(status: number, text: string): string {
   const { message, error } = isRecord(answer) ? answer : {};
   const { message: inner, description } = isRecord(error) ? error : {};
   const reason = [message, inner, description, error].find((each) => typeof each === 'string' && each);
-  return typeof reason === 'string' ? reason : `O iFood recusou (código ${status}).`;
+  return typeof reason === 'string'
+    ? reason
+    : `O iFood não aceitou (código ${status}). Atualize a tela; se continuar, faça isto no painel do iFood.`;
 }

@@ -217,7 +217,8 @@ const answering = new Set<string>();
  */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   const { disputeId } = answer;
-  if (answering.has(disputeId)) throw new Refusal('Outra resposta a esta disputa está sendo enviada.');
+  if (answering.has(disputeId))
+    throw new Refusal('Outra resposta a esta negociação está sendo enviada. Aguarde um momento.');
   answering.add(disputeId);
   try {
     await sendAnswer(answer);

@@ -458,8 +458,14 @@ test.each([
 test.each([
   [{ message: 'Código expirado' }, 'Código expirado'],
   [{ error: { code: 'X', message: 'Código incorreto' } }, 'Código incorreto'],
-  [{ error: { code: 'X' } }, 'O iFood recusou (código 400).'],
-  ['<html>Bad Request</html>', 'O iFood recusou (código 400).'],
+  [
+    { error: { code: 'X' } },
+    'O iFood não aceitou (código 400). Atualize a tela; se continuar, faça isto no painel do iFood.',
+  ],
+  [
+    '<html>Bad Request</html>',
+    'O iFood não aceitou (código 400). Atualize a tela; se continuar, faça isto no painel do iFood.',
+  ],
 ])('if iFood refuses a delivery code with %j, staff read "%s"', async (body, shown) => {
   answers.set('POST /order/v1.0/orders/a/validateDeliveryCode', { status: 400, body });
   const handOver = ifoodService.validateOrderCode({ externalOrderId: 'a', code: '1234', type: 'delivery' });

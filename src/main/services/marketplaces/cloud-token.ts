@@ -10,7 +10,7 @@ export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) {
     throw new Refusal(
-      'O restaurante ainda não está conectado à conta na nuvem. Entre com ela antes de conectar a loja.',
+      'O restaurante ainda não está conectado à conta na nuvem. Saia e entre de novo com e-mail e senha antes de conectar a loja.',
     );
   }
   return token;

@@ -48,7 +48,8 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
 /** Reads the copy with which this computer can take over the store from another one. */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
-  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
+  if (!copy)
+    throw new Refusal('Nenhum outro computador está usando a loja. Conecte-a neste computador, nas configurações.');
   return copy;
 }
 

@@ -9,12 +9,15 @@ import type { StatusAnswer } from '../outlets';
 const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
-const INVALID_ANSWER = 'O servidor do cardápio digital deu uma resposta inválida';
+const INVALID_ANSWER = 'O cardápio digital deu uma resposta inválida. Tente de novo em instantes.';
 
 /** Returns the cloud account's token, which all requests to the web menu need. Throws a refusal if there is none. */
 export function requireAccount(): string {
   const token = cloudAccountService.getAiToken();
-  if (!token) throw new Refusal('O cardápio digital ainda não está conectado', { code: NOT_CONNECTED });
+  if (!token)
+    throw new Refusal('O cardápio digital ainda não está conectado. Saia e entre de novo com e-mail e senha.', {
+      code: NOT_CONNECTED,
+    });
   return token;
 }
 

@@ -33,7 +33,7 @@ export async function bringBackPictures(): Promise<void> {
   }
 }
 
-const STOPPED = 'O cardápio digital não recebe mudanças';
+const STOPPED = 'O cardápio digital está desatualizado';
 let isTold = false;
 
 /**

@@ -16,12 +16,14 @@ const text = z
   .nullish()
   .catch(null)
   .transform((given) => given?.trim() ?? '');
+const INVALID_AMOUNT = 'Um valor do pedido é inválido. Fale com o cliente e registre o pedido no ZarnFood.';
+
 /** A price that can't be parsed makes the order invalid. As 0, it would be a gift. */
 const amount = z
-  .union([z.string(), z.number()], 'Valor ilegível')
+  .union([z.string(), z.number()], INVALID_AMOUNT)
   .nullish()
   .transform((given) => Number(given ?? 0))
-  .pipe(z.number('Valor ilegível').nonnegative('Valor negativo'));
+  .pipe(z.number(INVALID_AMOUNT).nonnegative(INVALID_AMOUNT));
 const quantity = z
   .union([z.string(), z.number()])
   .nullish()

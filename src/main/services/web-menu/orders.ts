@@ -95,7 +95,7 @@ function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefi
     return `Feito depois de ${time} e só recebido agora.`;
   }
   const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
-  return isOffered ? undefined : 'É para entrega, e as entregas estão desligadas nas configurações.';
+  return isOffered ? undefined : 'É para entrega, mas as entregas estão desativadas nas configurações.';
 }
 
 function tellOfDoubt(id: number, doubt: string): void {
