@@ -89,7 +89,8 @@ export const SETTINGS = {
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
    * Web menu orders that couldn't be stored yet, because of an error. The key is the web menu's id of the order. The
-   * value is the earliest time at which the customer can have sent it, in milliseconds since 1970.
+   * value is the earliest time at which the customer may have ordered, in milliseconds since 1970: the web menu doesn't
+   * send the exact time.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -124,7 +125,7 @@ export const SETTINGS = {
    */
   deleted_items: setting(z.array(z.string()), []),
 
-  /** By marketplace: the restaurant's store that was last connected, and isn't any more. */
+  /** For each marketplace: the restaurant's store that was disconnected last. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
 
   /** The newest version of ZarnFood, as the central server last reported it. */

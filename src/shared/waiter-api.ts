@@ -7,8 +7,8 @@ import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from 
 export const COMANDA_API_BASE = '/comanda/api';
 
 /**
- * A response header with a new session token. The screen must use it from then on. This keeps screens signed in that
- * are open day and night.
+ * A response header with a new session token, which the screen must use from then on. Without it, a screen that is open
+ * day and night would be signed out.
  */
 export const NEXT_TOKEN = 'X-Next-Token';
 

@@ -9,7 +9,7 @@ import type { NewOrderLine } from './orders';
  * automatic confirming and printing of orders.
  */
 export type Configuration = SettingsNamed<'ai' | 'zarnzap' | 'global'>;
-/** New values for some of these settings. Those that are left out keep their value. */
+/** New values for some settings. Settings that are left out keep their value. */
 export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput<Key> };
 
 /** The order that the attendant is taking in a chat, as far as the customer has described it. */

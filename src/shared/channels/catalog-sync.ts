@@ -3,7 +3,7 @@ export type SyncProviderName = (typeof SYNC_PROVIDER_NAMES)[number];
 
 /** How far ZarnFood is with sending menu changes to one platform, that is iFood, 99Food or the web menu. */
 export interface SyncProgress {
-  /** If it is missing, the platform follows from the event's name. */
+  /** The platform. If it is missing, the event's name says which one it is, such as `ifood:syncProgress`. */
   provider?: SyncProviderName;
   /** True while changes are being sent, false in the last event. */
   inProgress: boolean;

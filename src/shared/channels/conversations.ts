@@ -15,7 +15,7 @@ export interface ConversationEntry extends Pick<
   customerPhone: string | null;
 }
 
-/** Which chats to delete. `all`: all of them. `7days` and `1month`: only what is older than 7 or 30 days. */
+/** Which messages to delete. `all`: all of them. `7days` and `1month`: only those that are older than 7 or 30 days. */
 export type HistoryToDelete = 'all' | '7days' | '1month';
 
 export type ConversationFilter = 'all' | 'bot' | 'human' | 'unread' | 'resolved';
@@ -65,7 +65,10 @@ export interface ConversationsChannels {
    * message for the user.
    */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
-  /** Makes a backup and then deletes old chats. Customers and orders stay. */
+  /**
+   * Makes a backup, and then deletes the messages of the period and the chats that are empty after that. Customers and
+   * orders stay.
+   */
   'conversations:clear': (request: { period: HistoryToDelete }) => { success: true; deletedCount: number };
 }
 

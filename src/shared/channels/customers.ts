@@ -51,7 +51,7 @@ export interface CustomersChannels {
   'customers:unblock': (id: number) => Customer | undefined;
   'customers:getOrders': (id: number | string) => CustomerOrder[];
   'customers:getConversations': (id: number | string) => Conversation[];
-  /** Counts the customer's orders and spending anew. Returns null if that failed. */
+  /** Calculates the customer's number of orders and total spending again. Returns null if that failed. */
   'customers:recalculateStats': (id: number | string) => { totalOrders: number; totalSpent: number } | null;
 }
 

@@ -21,7 +21,7 @@ export interface DigitalMenuChannels {
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
   /**
    * Returns the web menu's address for customers. It ends with the slug, or with the account's id if there is no slug.
-   * All three are null without a cloud account.
+   * Without a cloud account, all three fields are null.
    */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }

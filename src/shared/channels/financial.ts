@@ -23,8 +23,8 @@ export interface SaleEntry extends DerivedEntry {
 export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
 
 /**
- * True for entries of the table `financial_records`. Only these can be changed and deleted. Those with an
- * `integrationId` are a marketplace's payouts and can't be changed by hand.
+ * True for entries of the table `financial_records`. Staff can change and delete only these. Entries with an
+ * `integrationId` are a marketplace's payouts: staff can only mark them as paid or delete them.
  */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 
@@ -36,8 +36,8 @@ export interface EntriesRequest {
   startDate?: string;
   endDate?: string;
   /**
-   * These three limit the listed entries, because a year can have hundreds of thousands. The sums always cover all
-   * entries.
+   * `status`, `limit` and `offset` choose which entries are listed, because a year can have hundreds of thousands. The
+   * sums always cover all entries.
    */
   status?: FinancialRecord['status'];
   limit?: number;
@@ -77,7 +77,10 @@ export interface FinancialEntries {
    * `totals` don't contain them.
    */
   withoutPayout: { source: Order['source']; total: number }[];
-  /** The number of entries by where they come from: stored records, the register or orders. */
+  /**
+   * The number of entries from each source: `fromDb` are stored records, `fromCash` expenses paid from the register,
+   * and `fromOrders` sales.
+   */
   debug: { startDate?: string; endDate?: string; fromDb: number; fromCash: number; fromOrders: number };
 }
 

@@ -6,7 +6,9 @@ export interface CancellationReason {
   description: string;
 }
 
-/** Requests about iFood orders that iFood itself must accept. `externalOrderId` is iFood's id of the order. */
+/**
+ * Requests about iFood orders that succeed only if iFood accepts them. `externalOrderId` is iFood's id of the order.
+ */
 export interface IFoodOrderChannels {
   'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;
   'ifood:readyToPickup': (order: { externalOrderId: string }) => Outcome;

@@ -93,11 +93,13 @@ export interface NineFoodChannels {
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
   '99food:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;
   '99food:adjustProductsPrices': (change: ProductsPricesChange) => Outcome;
-  /** These three send one category, product or option group to 99Food, as it is in ZarnFood. */
+  /** These three requests send one category, product or option group to 99Food, as it is in ZarnFood. */
   '99food:updateCategory': (category: { categoryId: number }) => Outcome;
   '99food:updateItem': (product: { productId: number }) => Outcome;
   '99food:updateModifierGroup': (group: { extraGroupId: number }) => Outcome;
-  /** These two only put a category or product on sale at 99Food (`status` 1) or off sale (any other number). */
+  /**
+   * These two requests only put a category or product on sale at 99Food (`status` 1) or off sale (any other number).
+   */
   '99food:updateCategoryStatus': (change: { categoryId: number; status: number }) => Outcome;
   '99food:updateItemStatus': (change: { productId: number; status: number }) => Outcome;
 

@@ -157,7 +157,9 @@ export interface OrderHistoryRequest extends ReportPeriod {
    * year.
    */
   limit?: number;
-  /** The id of the last order that the screen already shows. The orders after it are returned. */
+  /**
+   * The id of the last order that the screen already shows. Only the orders that follow it in the list are returned.
+   */
   after?: number;
 }
 

@@ -24,7 +24,7 @@ export interface InsufficientStockItem {
 }
 
 export interface StockCheck {
-  /** True if there is enough stock of everything. */
+  /** True if there is enough stock for all items. */
   valid: boolean;
   insufficientItems: InsufficientStockItem[];
 }
@@ -168,8 +168,8 @@ export interface StockChannels {
   /** Corrects the stock by the count's result. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
-   * Lists all stock counts, the newest first. With 'open', only the open count has its lines, because years of counts
-   * have thousands.
+   * Lists all stock counts, the newest first. If `lines` is 'open', only the open count contains its lines, because the
+   * counts of several years have thousands of lines.
    */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 

@@ -21,7 +21,10 @@ export const money = (field: string) => number(field).min(0, `${field}: não pod
 export const cents = (field: string) =>
   money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
 
-/** These two accept texts that contain a JSON list or a JSON object, because that is how the database stores them. */
+/**
+ * These two schemas accept texts that contain a JSON list or a JSON object, because that is how the database stores
+ * them.
+ */
 export const jsonList = (field: string) =>
   text(field).refine((stored) => Array.isArray(parseJson(stored)), `${field}: informe uma lista`);
 export const jsonRecord = (field: string) =>

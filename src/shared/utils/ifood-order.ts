@@ -1,16 +1,16 @@
 import { parseJson, recordsOf } from './json';
 
 /**
- * The order's short number, which iFood shows to customers and couriers. It is read from the order's notes, where the
- * import has stored it.
+ * The order's short number, which iFood shows to customers and couriers. ZarnFood stores it in the order's notes when
+ * the order arrives.
  */
 export const ifoodNumber = (notes: string | null): string | undefined => /\[IFOOD #([^\]]+)\]/.exec(notes ?? '')?.[1];
 
 const PLATFORM_NUMBER = /^\[((?:IFOOD|99FOOD) #[^\]]+)\]\s*/;
 
 /**
- * The marketplace and its number of the order, such as "IFOOD #1234" or "99FOOD #12". The import has stored them at the
- * beginning of the order's notes.
+ * The marketplace and its number of the order, such as "IFOOD #1234" or "99FOOD #12". ZarnFood stores them at the
+ * beginning of the order's notes when the order arrives.
  */
 export const platformNumber = (notes: string | null): string | undefined => PLATFORM_NUMBER.exec(notes ?? '')?.[1];
 

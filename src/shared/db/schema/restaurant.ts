@@ -64,8 +64,8 @@ export const settings = sqliteTable('settings', {
 
 /**
  * One random text (`mark`) for each backup. It is stored just before the backup is made, so that the backup contains
- * it, too. If this database has the last mark of a backup, that backup is an earlier copy of this database. A restore
- * needs to know this, because it keeps other rows then: see main/db/since-backup.ts.
+ * it, too. A restore looks for the backup's last mark in this database: if it is missing, the backup is usually another
+ * computer's.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
