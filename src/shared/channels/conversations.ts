@@ -24,7 +24,10 @@ export interface ConversationQuery {
   /** A part of the customer's name or phone number. */
   search?: string;
   filter?: ConversationFilter;
-  /** The greatest number of chats to return. Without it, a list could hold years of chats. */
+  /**
+   * The greatest number of chats to return. If it is missing, all chats are returned, which may be those of several
+   * years.
+   */
   limit?: number;
   /**
    * The id of the chat that is open on the screen. It is always returned, even if the other conditions leave it out.

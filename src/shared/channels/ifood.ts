@@ -65,7 +65,7 @@ export interface IFoodChannels {
 
 export interface IFoodEvents extends CatalogSyncEvents {
   'ifood:statusChanged': Partial<IFoodStatus>;
-  /** ZarnFood can't get new orders from iFood. `since` says since when, as ISO text. */
+  /** ZarnFood can't get new orders from iFood. `since` is the time of the first failure, as ISO text. */
   'ifood:connectionError': { since: string };
   'ifood:pollingSuccess': null;
   /** A dispute at iFood or 99Food has changed. */

@@ -112,7 +112,7 @@ export interface NineFoodChannels {
 
 export interface NineFoodEvents {
   '99food:statusChanged': Partial<NineFoodStatus>;
-  /** ZarnFood can't get new orders from 99Food. `since` says since when, as ISO text. */
+  /** ZarnFood can't get new orders from 99Food. `since` is the time of the first failure, as ISO text. */
   '99food:connectionError': { since: string };
   '99food:pollingSuccess': null;
 }

@@ -101,7 +101,7 @@ export interface ParsedNFe {
   earlierOrderId?: number;
 }
 
-/** Requests return their data. If they fail, they throw an error with a message for the user. */
+/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
 export interface PurchaseChannels {
   /** Returns 50 orders on a page if no `limit` is given. */
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;

@@ -129,7 +129,7 @@ interface ActedBy {
   user?: string;
 }
 
-/** Requests return their data. If they fail, they throw an error with a message for the user. */
+/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
 export interface StockChannels {
   'stock:dashboard': () => StockDashboard;
   /** Lists products with their stock, by name. */

@@ -16,7 +16,7 @@ export interface SupplierDetails extends Supplier {
   purchases: PurchaseOrder[];
 }
 
-/** Requests return their data. If they fail, they throw an error with a message for the user. */
+/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
 export interface SupplierChannels {
   /** Lists active suppliers, 50 on a page, if the filters don't say otherwise. */
   'supplier:list': (filters?: SupplierFilters) => SupplierPage;

@@ -25,7 +25,7 @@ export interface TableDetails extends DiningTable {
   /** The table's unpaid orders, newest first. */
   orders: TableOrderDetails[];
   totalAmount: number;
-  /** In reais: the part of the orders' discounts that no payment has used yet. */
+  /** The part of the orders' discounts, in reais, that hasn't been subtracted from a payment yet. */
   discount: number;
   occupiedSince: string | null;
 }
@@ -94,7 +94,7 @@ export interface PreBillRequest {
 export interface CloseBillRequest {
   tableNumber: number;
   paymentMethod: string;
-  /** In reais, in addition to the discounts that the orders already have. */
+  /** The discount for this payment in reais, in addition to the discounts that the orders already have. */
   discount?: number;
   serviceFee?: number;
   /**

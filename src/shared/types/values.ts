@@ -57,7 +57,7 @@ export const HAND_OVER_REASONS = [
   'forget', // the customer wants their data deleted
   'late', // the message arrived so late that the attendant must not answer it any more
   'restored', // a backup was restored, and nobody knows whether the customer's message or cart was already dealt with
-  'unanswered', // the attendant should have answered, and didn't
+  'unanswered', // the attendant was switched off before it had answered, or hasn't answered for some minutes
   'unread', // the customer wrote while the attendant was off, and no staff have read it
   'failed', // the attendant couldn't answer, because of an error
   'endless', // the attendant has answered dozens of times in a few minutes: the customer may be a robot
