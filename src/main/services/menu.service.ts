@@ -284,7 +284,7 @@ function insertProduct(columns: typeof products.$inferInsert): Product {
   );
 }
 
-/** Null when no product has that id. */
+/** Changes some columns of a product. Null if there is no product with this id. */
 function changeProduct(
   id: number,
   { stockQuantity, ...columns }: Partial<typeof products.$inferInsert>,

@@ -50,7 +50,7 @@ export function clearMenu(spared: Spared = {}): void {
   for (const table of [stockMovements, stockAlerts]) {
     db.delete(table).where(inArray(table.productId, dishes)).run();
   }
-  // The database deletes the products' extras, recipes and suppliers' prices with them.
+  // Through its foreign keys, the database also deletes the products' extras, recipes and suppliers' prices.
   db.delete(products).where(isDish).run();
   clearEmptyCategories(spared.categories);
 }

@@ -31,8 +31,8 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Makes sure that a typed code is free. Refuses a code that another dish has, unless it is only that dish's id, under
- * which iFood lists it: then that dish gives it up.
+ * Checks a code that staff have typed. A code that another dish has is refused. There is one exception: a dish without
+ * a code is listed at iFood with its id as the code. If that id is typed for this dish, the other one gives it up.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);

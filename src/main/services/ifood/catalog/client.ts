@@ -22,7 +22,7 @@ const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
-/** An id, made up if iFood lists none: a dish can't be sent back without the ids of its options. */
+/** An id from iFood. If one is missing, a random one is used, as options can only be sent back with ids. */
 const ownId = z
   .string()
   .min(1)

@@ -56,7 +56,9 @@ export const pairOptions = (offer: Offer, listedItem: IFoodItem) =>
     compare(group?.options ?? [], options).ours.map(([{ choice }, option]) => ({ choice, option })),
   );
 
-/** Pairs each of our rows with iFood's of the same name, if there is one. `others` are the rows that only iFood has. */
+/**
+ * Pairs each of our groups or options with iFood's of the same name, if any. `others` are those that only iFood has.
+ */
 function compare<Listed extends { name: string }, Ours extends { name: string }>(listed: Listed[], ours: Ours[]) {
   const pairs = pairByName(listed, ours);
   return {
@@ -77,7 +79,7 @@ function offeredGroups({ product, groups, extras }: Offer) {
   );
   if (extras.length === 0) return offered;
   const extrasGroup = {
-    ourId: 0, // not a group in our menu
+    ourId: 0, // loose extras are no option group in our menu
     id: getDeterministicUUID(`ifood-extragroup-${product.id}`),
     name: EXTRAS_GROUP,
     min: 0,

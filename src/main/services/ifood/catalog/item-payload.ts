@@ -47,8 +47,8 @@ export function buildIfoodPayload(
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // A photo that staff uploaded at iFood stays. One that was uploaded from ZarnFood is removed there when it is removed
-  // in ZarnFood.
+  // If the dish has no photo in ZarnFood, one that staff uploaded on iFood's page stays, but one that ZarnFood uploaded
+  // is removed.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');

@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // A dish without a description is sent to iFood with its name as the description, so such a one is none.
+  // ZarnFood sends a dish without a description with its name in that field. Read back, that is no description.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

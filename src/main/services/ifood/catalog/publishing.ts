@@ -61,8 +61,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
   if (item && !(changed & CHANGED.options)) return;
-  // iFood doesn't change an option's status with its item: each option is switched by a request of its own. These are
-  // awaited, or an older status could arrive after a newer one.
+  // iFood keeps the status of existing options when their item is sent, so each option is switched by its own request.
+  // The requests are awaited, or an older status could arrive after a newer one.
   await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
     const answer = await patch('/options/status', { optionId, status });
     const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);

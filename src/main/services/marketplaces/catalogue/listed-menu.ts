@@ -55,8 +55,8 @@ export interface MenuSource {
   /** Our column with the price for this place alone. The web menu has no such price: it shows the general one. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * The id by which the place knows our product: that of iFood's item, or at 99Food our own id once our menu was
-   * uploaded. Empty if the place never got the product from ZarnFood.
+   * The id that ties our product to the place. At iFood it is that of the item, once the two were matched or the
+   * product was sent. At 99Food it is our own id, once our menu was uploaded. Empty before.
    */
   tieOf: (product: Product) => string;
   /** The id of the place's item for our product, even if staff created that item there. Defaults to `tieOf`. */

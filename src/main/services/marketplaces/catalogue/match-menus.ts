@@ -80,7 +80,7 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   settleCodes();
 
-  // A marketplace that got a dish from ZarnFood has our price, so there is nothing to take over, unless ours is older.
+  // Dishes that were tied before have the right prices already, unless our menu comes from an old backup.
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyThere(from, notesAllOptions ? matched : updated);

@@ -40,7 +40,7 @@ interface Place {
 type Known = Priced & { id: number; imagePath: string | null };
 
 /**
- * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and whose state counts. The
+ * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and status count. The
  * listed menu counts as newer, except for changes that staff have made in ZarnFood and that are still to be sent.
  */
 export class ProductWriter {
@@ -56,8 +56,8 @@ export class ProductWriter {
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * Whether the marketplace got the product being saved from ZarnFood (`tieOf`). If not, its listed price may be one of
-   * our former prices.
+   * Whether the product being saved was tied to the marketplace before (`tieOf`). If not, its listed price may be one
+   * of our former prices.
    */
   private isTied = false;
   /**
@@ -226,7 +226,10 @@ export class ProductWriter {
     };
   }
 
-  /** Keeps the other marketplaces' prices as they are while the general price, which they may follow, is replaced. */
+  /**
+   * What the product costs at the other marketplaces stays, although the general price is replaced: one that had the
+   * old general price gets it as a price of its own.
+   */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,

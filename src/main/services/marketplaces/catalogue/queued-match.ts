@@ -22,7 +22,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
       ...readListingRequest(listing.changed),
     });
     settle([listing]);
-    // The two menus have no dish in common, so that a notice would list the marketplace's whole menu.
+    // If the two menus have no dish in common, staff get no notice: it would list the marketplace's whole menu.
     if (matchedCount === 0) return;
     // A dish that was deleted in ZarnFood needs no notice: a queued change takes it off sale at the marketplace.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
