@@ -323,7 +323,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('an upload keeps photos that only iFood has, and removes one from ZarnFood that was removed in our menu', async () => {
+  test('an upload keeps photos that only iFood has, and a photo removed in ZarnFood goes at iFood, too', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
@@ -596,7 +596,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('a switched category takes its dishes along at iFood, but for those that are kept off marketplaces', async () => {
+  test('switching a category also switches its dishes at iFood, except those kept off marketplaces', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -715,7 +715,7 @@ test('switching a category on again queues the dishes that an upload left out wh
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('an empty category changes nothing at iFood, even if one has its name there, until it gets a dish', async () => {
+test('switching an empty category doesn’t switch iFood’s of the same name, until ours gets a dish', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
