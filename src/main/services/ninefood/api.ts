@@ -123,7 +123,7 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
   const { url, ...request } = requestFor(path, token, details);
   const response = await fetchWithRetryNineFood(url, request, details.maxRetries, details.longestAnswerMs);
   const answer = await readAnswer(response);
-  if (!answer) throw new Refusal('O 99Food respondeu algo ilegível.');
+  if (!answer) throw new Refusal('O 99Food deu uma resposta inválida. Tente de novo em instantes.');
   if (UNKNOWN_TOKEN.has(answer.errno)) ninefood.distrust(token);
   return answer;
 }

@@ -532,7 +532,7 @@ describe('the store', () => {
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
       expect(await ask(`99food:update${what}`)).toMatchObject({
         success: false,
-        error: expect.stringMatching(/não enc|não mudou|not ex/),
+        error: expect.stringMatching(/não enc|não ativou|not ex/),
       });
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
     await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });

@@ -22,7 +22,7 @@ const LABELS: Record<SyncEntityType, string> = {
   extraGroup: 'grupo de opcionais',
   extraGroupItem: 'opcional',
   all: 'cardápio completo',
-  listing: 'cardápio que já está lá',
+  listing: 'cardápio da plataforma',
 };
 
 /** A pass is only shown after this time: the message about a new price would needlessly cover the order board. */

@@ -638,7 +638,7 @@ test.each([
     for (const _pass of [1, 2]) await after(5);
     expect(ninefood.catalog.menu).toBe(menu);
     expect(told('notification:new')).toMatchObject([
-      { message: expect.stringMatching(/"Baixar Catálogo" ou "Subir Catálogo".*Só lá: não foi reconhecido/) },
+      { message: expect.stringMatching(/"Baixar Catálogo".*"Subir Catálogo".*Só lá: não corresponde/) },
     ]);
     expect(shown('99food:syncProgress')).toEqual([]);
 

@@ -25,7 +25,7 @@ const POLLING_INTERVAL_MS = 5000;
 const UPLOAD_INTERVAL_MS = 500;
 /** The longest time that an upload waits while staff go on editing: customers could order dishes that are sold out. */
 const LONGEST_EDITING_MS = 10_000;
-const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou lá. Ela será enviada de novo.';
+const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
 const ADAPTERS: Record<SyncPlatform, Adapter> = {
   ifood: ifoodAdapter,

@@ -39,7 +39,8 @@ const switched = z.object({ failed: strictListOf(id) });
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   const ids = { app_item_id: itemId, app_item_ids: [itemId] };
   const reply = switched.safeParse(await sendChange('item/updateItemStatus', { ...ids, status }));
-  if (reply.data?.failed.includes(itemId)) throw new Refusal('O 99Food não mudou a disponibilidade de um produto.');
+  if (reply.data?.failed.includes(itemId))
+    throw new Refusal('O 99Food não ativou nem desativou um produto. Confira-o no painel do 99Food.');
 }
 
 export async function sendCategoryStatus(categoryId: string, status: 1 | 2): Promise<void> {
@@ -104,7 +105,7 @@ export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Er
 
 async function readMenu(): ReturnType<typeof fetchReadableMenu> {
   let reply: unknown;
-  let problem: Error = new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
+  let problem: Error = new Refusal('Não foi possível ler o cardápio do 99Food. Tente de novo em alguns minutos.');
   try {
     reply = (await askOrRefuse('/v3/item/item/list')) ?? {};
   } catch (error) {

@@ -36,8 +36,12 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   announceStatus();
 }
 
-const ONLY_THERE = 'O 99Food tem pratos ou opções que não estão aqui';
-const WHAT_TO_PRESS = 'Nas configurações do 99Food, use "Baixar Catálogo" ou "Subir Catálogo".';
+const ONLY_THERE = 'O 99Food tem produtos ou opções que não estão no ZarnFood';
+const WHAT_TO_PRESS =
+  'Nas configurações do 99Food, escolha: "Baixar Catálogo" traz o cardápio do 99Food; "Subir Catálogo" apaga esse cardápio e envia o do ZarnFood.';
+
+const UNTIL_THEN =
+  'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
 /**
  * Fails if an upload of our menu would delete something at 99Food, and asks staff which menu shall stay. They get one
@@ -56,7 +60,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   });
   leaveToStaff(queuedMatch, ONLY_THERE);
   if (isFirstRefusal) {
-    const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];
+    const lines = [`${WHAT_TO_PRESS} ${UNTIL_THEN}`, ...losses];
     notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
     announceStatus();
   }
@@ -87,7 +91,7 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
   const lostDishes = unmatched.filter((dish) => isLoss(dish, lastDish));
   const incompleteDishes = matched.filter(([{ groups }, { id }]) => losesOptions(groups, readExtraGroups(id)));
   return [
-    ...lostDishes.map(({ name }) => `${name}: não foi reconhecido no cardápio daqui.`),
-    ...incompleteDishes.map(([{ name }]) => `${name}: tem opções que não estão aqui.`),
+    ...lostDishes.map(({ name }) => `${name}: não corresponde a nenhum produto do ZarnFood.`),
+    ...incompleteDishes.map(([{ name }]) => `${name}: tem opções que não estão no ZarnFood.`),
   ];
 }

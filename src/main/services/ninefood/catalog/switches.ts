@@ -145,7 +145,7 @@ async function refuseIfStillSold(
   const { matched, unmatched } = await menuCache.readWhole();
   const isOfCategory = ([, { categoryId }]: (typeof matched)[number]) => categoryId === entityId;
   if (entityType === 'category' && matched.some((pair) => pair[0].isAvailable && isOfCategory(pair)))
-    throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
+    throw new Refusal(`A categoria ${name} não foi encontrada no 99Food. Desative os produtos dela.`);
   if (entityType === 'product' && unmatched.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
     throw new Refusal(explainUnclear({ name }));
 }
