@@ -67,8 +67,8 @@ export class DigitalMenuSyncService {
     return this.uploads.run(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
-      // Reading the pictures takes long, so the changes are listed again afterwards, and the upload has the menu as it
-      // is then.
+      // Reading the pictures takes long, and staff may change the menu meanwhile. So the changes are listed again, and
+      // the upload contains the menu as it is afterwards.
       const pictures = await readPictures();
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);

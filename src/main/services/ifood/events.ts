@@ -64,7 +64,7 @@ const HANDLERS = new Map<string, Handler>([
   ['DELIVERY_ADDRESS_CHANGE_DENIED', tellOfAddress],
 ]);
 
-/** iFood's long codes by its short ones, because some events have only the short code. */
+/** iFood's long code for each short one, because some events have only the short code. */
 const LONG_CODES = new Map<string, string>([
   ['PLC', 'PLACED'],
   ['CFM', 'CONFIRMED'],

@@ -60,8 +60,8 @@ export class IFoodService {
   readonly fetchEvidence = fetchEvidence;
 
   /**
-   * Starts serving the paired store when the program starts. Without an internet connection, a paired store is served
-   * as well.
+   * Called when the program starts. Fetches the paired store's orders from then on, even if there is no internet
+   * connection yet. If no store is paired, looks for one in the copy at the central server.
    */
   async autoStart(): Promise<void> {
     migrateExternalCodes();

@@ -17,7 +17,7 @@ import { respondDispute } from './disputes';
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
 const CANCELLED_HERE = 'Cancelado pelo operador via PDV ZarnFood';
 
-/** iFood's name for each status in a request's path. iFood isn't told of the other statuses. */
+/** The last part of the request's path for each status. iFood isn't told of the other statuses. */
 const ACTIONS: Partial<Record<OrderStatus, string>> = {
   confirmed: 'confirm',
   preparing: 'startPreparation',
@@ -71,8 +71,8 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
 }
 
 /**
- * True if iFood already has the wanted status or a later one. It then refuses our request, because an earlier response
- * got lost, or staff have set the status on iFood's own page.
+ * True if iFood already has the wanted status or a later one, so that its refusal doesn't matter. Either the response
+ * to an earlier request got lost, or staff have set the status on iFood's own page.
  */
 function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';

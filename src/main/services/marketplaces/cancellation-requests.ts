@@ -18,13 +18,13 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
     ...(disputeId && { externalCancellationDisputeId: disputeId }),
   });
 
-/** Removes the mark. The customer's reason stays stored with the order. */
+/** The order board no longer shows that the customer wants to cancel. Their reason stays stored with the order. */
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
 /**
- * Cancels an order here that the marketplace counts as cancelled already, whoever cancelled it. If the order was
- * delivered before, its goods don't come back into the stock, but its money is refunded.
+ * Cancels an order in ZarnFood that is cancelled at the marketplace already, whoever cancelled it there. If the order
+ * was delivered before, its goods don't come back into the stock, but its money is refunded.
  */
 export function followCancellation(externalId: string, cancelledBy: Canceller): void {
   transaction(() => {
@@ -49,7 +49,8 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // A delivered order first becomes ready. The caller then marks it as delivered, which also books its payment.
+    // An order that is delivered at the marketplace first becomes ready here. The caller then marks it as delivered,
+    // which also books its payment.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });

@@ -2,7 +2,10 @@ import { PartnerClock } from '@main/utils/clock';
 import type { Dispute } from '@shared/channels/disputes';
 import { parseUtc } from '@shared/utils/dates';
 
-/** iFood's clock. Disputes need no other one, because only iFood sets a deadline for the restaurant's answer. */
+/**
+ * The clock of iFood's server. Only iFood sets a deadline for the answer to a dispute, so no other clock is needed
+ * here.
+ */
 export const ifoodClock = new PartnerClock();
 
 /**

@@ -21,8 +21,8 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
 /**
- * For a marketplace's menu, which we also change: one entry that can't be read makes the whole menu invalid. If the
- * entry were only left out, we would take it for deleted.
+ * For a marketplace's menu: one entry that can't be read makes the whole menu invalid. If the entry were only left out,
+ * we would take the item for deleted, and change the marketplace's menu accordingly.
  */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z

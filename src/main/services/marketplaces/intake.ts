@@ -23,6 +23,7 @@ export interface IncomingOrder {
   externalId: string;
   /** The short order number that the customer and the courier see. */
   displayId: string | null;
+  /** `nameless`: the name for a customer who has none at the marketplace. */
   customer: { name: string | null; phone: string | null; nameless: string };
   fields: OrderColumns;
   lines: IncomingLine[];

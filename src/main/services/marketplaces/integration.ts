@@ -99,8 +99,8 @@ export class Integration {
   }
 
   /**
-   * True if staff have disconnected the store, or never paired one: then it needs no order statuses. A store whose
-   * pairing was lost isn't given up, because staff will pair it again.
+   * True if staff have disconnected the store, or never paired one: then nothing has to be sent to the marketplace. If
+   * the pairing was only lost, changes wait until staff pair the store again.
    */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
@@ -119,8 +119,8 @@ export class Integration {
   }
 
   /**
-   * Returns the former settings of a store that lost its pairing, if one of `ids` is its id. Any other store starts
-   * with new settings: then it returns undefined.
+   * Returns the settings that a store had before its pairing was lost. Undefined if none of `ids` is that store's id:
+   * any other store starts with new settings.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -256,8 +256,8 @@ export class Integration {
     const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
-      // The removed pairing had no store yet. If staff ended it on purpose, the former store doesn't get its settings
-      // back either.
+      // This record was a new pairing without a store yet, so the former store stays noted. If staff ended the new
+      // pairing on purpose, the former store no longer counts as lost either.
     } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }
 

@@ -45,7 +45,9 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
   if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }
 
-/** Reads the copy with which this computer can take over the store from another one. */
+/**
+ * Reads the store's data from the central server. With them, this computer can take over the store from another one.
+ */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
   if (!copy)

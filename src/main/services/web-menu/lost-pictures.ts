@@ -44,7 +44,7 @@ export function takeBackPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // If the dish has got another picture since the backup, that one is taken.
+    // If the web menu shows a newer picture of the same dish instead, that one is used.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }
