@@ -9,7 +9,7 @@ import { completeFromCloud, restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
 import { enqueueMenuFor } from '../sync/sync-queue';
-import { takeBackPictures } from '../web-menu/lost-pictures';
+import { storeLostPictures } from '../web-menu/lost-pictures';
 
 /**
  * Stores the restaurant's cloud account after a sign-in. The first time, its menu is restored, too. If there is already
@@ -21,7 +21,7 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
   if (known?.token && !choice) {
     if (cloudAccountService.isOwnAccount(reply)) {
       connectAccount(reply);
-      takeBackPictures(reply);
+      storeLostPictures(reply);
     } else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
     return 'connected';
   }

@@ -74,7 +74,7 @@ export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: st
   const { outcome, disputeId, alternative } = settlement;
   loggerService.info('IFood', `Negociação resolvida para o pedido ${orderId}`, { outcome, disputeId });
   const refund = outcome === 'ACCEPTED' && alternative?.type === 'REFUND' ? amountOf(alternative) : 0;
-  const id = disputeId ? findOrAdopt(disputeId, orderId, settlement) : undefined;
+  const id = disputeId ? findOrCreateDispute(disputeId, orderId, settlement) : undefined;
   if (id !== undefined) settle(id, settlement, metadata);
   clearCancellationRequest(orderId);
   tellOfSettlement(orderId, settlement);
@@ -118,7 +118,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
  * Finds the dispute that iFood has settled. iFood may use a new id: then the order's open dispute is meant. Or the
  * dispute began before this store was paired: then it is stored now.
  */
-function findOrAdopt(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
+function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);
   if (known) return known.id;
   const open = db

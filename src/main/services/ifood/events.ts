@@ -53,7 +53,7 @@ const STATUSES = new Map<string, OrderStatus>([
 ]);
 
 const HANDLERS = new Map<string, Handler>([
-  ['CANCELLATION_REQUESTED', askForCancellation],
+  ['CANCELLATION_REQUESTED', noteCancellationRequest],
   ['DELIVERY_PICKUP_CODE_REQUESTED', keepHandOverCode],
   ['DELIVERY_DROP_CODE_REQUESTED', keepHandOverCode],
   ['HANDSHAKE_DISPUTE', ({ metadata, orderId }) => handleHandshakeDisputeEvent(metadata, orderId)],
@@ -153,7 +153,7 @@ function tellOfPrint({ id, orderType, externalId }: Order): void {
   });
 }
 
-function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
+function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]): void {
   if (findByExternalId(orderId)?.status === 'cancelled') return; // the order was cancelled before this request arrived
   const reason = String(metadata.details || metadata.reason || 'Solicitado pelo iFood/Cliente');
   markCancellationRequest(orderId, reason);

@@ -55,7 +55,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   });
   if (answer.ok) return 'taken';
   const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
-  if (reached && isAsFarAs(reached, status)) return 'taken';
+  if (reached && hasReached(reached, status)) return 'taken';
   if (reached && isRejected(answer)) return 'refused';
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
@@ -74,7 +74,7 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
  * True if iFood already has the wanted status or a later one, so that its refusal doesn't matter. Either the response
  * to an earlier request got lost, or staff have set the status on iFood's own page.
  */
-function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
+function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }

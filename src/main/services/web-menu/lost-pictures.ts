@@ -19,28 +19,28 @@ const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(na
  * Backups contain no pictures. After a restore, this downloads the missing ones from the web menu, before an upload
  * without them deletes them there. Rejects while the web menu can't be read.
  */
-export async function bringBackPictures(): Promise<void> {
+export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
   try {
-    if (findLost().length > 0) takeBackPictures(await cloudAccountService.fetchMenu());
+    if (findLost().length > 0) storeLostPictures(await cloudAccountService.fetchMenu());
     writeSetting('backup_lacks_pictures', false);
   } catch (error) {
-    if (isRefusal(error, SIGN_IN_FIRST) && !isTold) {
-      isTold = true;
-      notificationsService.notifyOfMenu(STOPPED, [error.message]);
+    if (isRefusal(error, SIGN_IN_FIRST) && !areStaffNotified) {
+      areStaffNotified = true;
+      notificationsService.notifyOfMenu(MENU_OUTDATED, [error.message]);
     }
     throw error;
   }
 }
 
-const STOPPED = 'O cardápio digital está desatualizado';
-let isTold = false;
+const MENU_OUTDATED = 'O cardápio digital está desatualizado';
+let areStaffNotified = false;
 
 /**
  * Stores the missing pictures from the menu that a sign-in to the cloud account returns. A picture that isn't there
  * either is lost.
  */
-export function takeBackPictures(menu: SignInReply): void {
+export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {

@@ -9,7 +9,7 @@ import { products, restaurants } from '@shared/db/schema';
 import { loggerService } from '../logger.service';
 import { isOnTheMenu } from '../menu/on-the-menu';
 import { shrinkPicture } from '../pictures.service';
-import { bringBackPictures } from './lost-pictures';
+import { downloadLostPictures } from './lost-pictures';
 
 /** Larger picture files are made smaller before the upload. */
 const LARGEST_FILE = 150 * 1024;
@@ -23,7 +23,7 @@ export type Pictures = Map<string, string>;
  * are downloaded first.
  */
 export async function readPictures(): Promise<Pictures> {
-  await bringBackPictures();
+  await downloadLostPictures();
   const [restaurant] = db.select({ stored: restaurants.logoPath }).from(restaurants).limit(1).all();
   const dishes = db.selectDistinct({ stored: products.imagePath }).from(products).where(isOnTheMenu).all();
   const wanted = [{ ...restaurant, folder: 'logos' as const }, ...dishes];
