@@ -179,7 +179,7 @@ class ConversationService {
     markAnswered(id);
   }
 
-  /** Empties the chat's cart after staff have sold what it held. With that, the customer's messages are answered. */
+  /** Empties the chat's cart after staff have sold its dishes, and marks the customer's messages as answered. */
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);

@@ -143,7 +143,7 @@ export class CustomerService {
       .all();
   }
 
-  /** Counts the customer's orders and what they have spent again: orders from marketplaces weren't counted. */
+  /** Corrects the customer's stored number of orders, which lacks those from marketplaces, and their spending. */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db

@@ -69,7 +69,7 @@ describe('the floor', () => {
     const refusal = 'Mesa possui pedidos abertos. Feche a conta antes de remover.';
     expect(() => tablesService.delete(id)).toThrow(refusal);
     expect(() => tablesService.change({ id, number: 14 })).toThrow(refusal);
-    // A screen sends the whole table back, with the unchanged number in it.
+    // Screens send the whole table, even if only its position has changed. The same number again isn't refused.
     tablesService.change({ ...tablesService.list()[0]!, posX: 70 });
     expect(tablesService.get(id)).toMatchObject({ number: 4, posX: 70 });
 

@@ -104,7 +104,7 @@ test('from a phone, a waiter takes and serves an order, takes two payments and r
   }
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11, expectedCash: 12 });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
-  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // new guests order before the table was cleaned
+  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // new guests order before the table is marked as cleaned
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
   await ask('POST', '/tables/5/release');
   expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 5 } });
@@ -188,9 +188,10 @@ test('a browser may send only requests that its user’s role permits, and none 
   const members = await bridge('comanda:listWaiters');
   expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
   expect(JSON.stringify(members)).not.toContain('pin');
+  // Not even a manager may stop the server from a browser.
   expect(await bridge('network:stop')).toMatchObject({
     status: 403,
-    body: { error: 'Isto só pode ser feito no computador principal do restaurante' }, // not even a manager may do it from a browser
+    body: { error: 'Isto só pode ser feito no computador principal do restaurante' },
   });
 });
 
@@ -231,7 +232,7 @@ test('an order for guests who have moved is answered with their new table, until
   tablesService.closeBill({ tableNumber: 7, paymentMethod: 'pix' });
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c5' }] });
   expect(await ask('POST', '/orders', { ...order, requestId: 'new' })).toMatchObject({ status: 201 });
-  orderService.payOrder({ id: 3, paymentMethod: 'pix' }); // as on the order board
+  orderService.payOrder({ id: 3, paymentMethod: 'pix' }); // staff can also pay a table's order on the order board
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 

@@ -275,7 +275,8 @@ describe('messages from customers', () => {
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
     whatsapp.write(phone, { text: 'Tem alguém?' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem alguém?'));
-    expect(Date.now() - Date.parse(stored().at(-2)!.sentAt)).toBeGreaterThan(4 * 60 * 60_000); // the time at which it was written
+    // `sentAt` is the time when the message was written, not when it arrived.
+    expect(Date.now() - Date.parse(stored().at(-2)!.sentAt)).toBeGreaterThan(4 * 60 * 60_000);
     expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
     conversationService.returnToBot(chat().id);
     await isQuiet();
@@ -429,7 +430,8 @@ describe('orders of the attendant', () => {
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
     const cheese = { ...line(pizza), extras: [{ name: 'Queijo', price: 5, quantity: 1 }] };
-    db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run(); // it cost 5 when it was ordered
+    // The cheese cost 5 when it was ordered, and costs 8 now.
+    db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run();
     const address = { street: 'Rua das Flores', number: '12' };
     // An old order with a date in the future, because the computer's clock was wrong.
     const { customerId } = chat();
@@ -757,7 +759,8 @@ describe('staff and the attendant', () => {
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Abrem hoje?'));
     await conversationService.sendMessage({ conversationId, content: 'Sim' });
     expect(await say('E amanhã?')).toBe('Olá! O que você gostaria de pedir?');
-    await conversationService.sendMessage({ conversationId, content: 'Sim' }); // not a double click: the customer has written in between
+    // The same text again isn't a double click, because the customer has written in between.
+    await conversationService.sendMessage({ conversationId, content: 'Sim' });
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 

@@ -50,7 +50,8 @@ class ZarnZapService {
   }
 
   /**
-   * The state of the connection. If it is disconnected, this also starts a new try, so that nobody need wait for it.
+   * The state of the connection. If it is disconnected, this also tries to connect at once, so that staff who look at
+   * the screen needn't wait for the next automatic try.
    */
   getSessionStatus(): WhatsAppStatus {
     const status = whatsappService.getStatus();

@@ -32,7 +32,10 @@ const PAUSE_MS = 2000;
  * After this many questions staff are called instead.
  */
 const MOST_QUESTIONS = 3;
-/** After this time no failed request is tried again, but staff are called: the customer has waited long enough. */
+/**
+ * After this time a failed request isn't retried any more. Staff are called instead, so that the customer gets an
+ * answer.
+ */
 const PATIENCE_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
 
@@ -86,7 +89,8 @@ export class AiService {
   }
 
   /**
-   * Answers in the simulator, where staff try out the attendant. Nothing is stored or sent. Errors show as an answer.
+   * Answers in the simulator, where staff try out the attendant. Nothing is stored or sent. If it fails, the answer is
+   * the error's text.
    */
   async simulate({ message = '', history = [] }: { message?: string; history?: ChatLine[] } = {}) {
     loggerService.info('AI', 'Simulação iniciada', { message });
@@ -177,8 +181,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // These messages have become an order before, but the customer wasn't told: the program ended, or the answer couldn't
-  // be sent. If that order can't be changed any more, the customer is told so, and no second one is placed.
+  // An order was placed from these messages before, but the program ended, or the answer couldn't be sent. If that
+  // order can't be changed any more, the customer is told so, and no second order is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

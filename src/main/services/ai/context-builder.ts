@@ -97,8 +97,8 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * The last messages of the chat, without the unanswered ones: the model gets those separately, or they are for the
- * staff.
+ * The last messages of the chat. Unanswered ones are left out, because they are for the staff, or the model gets them
+ * separately as the text to answer.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const latest = db

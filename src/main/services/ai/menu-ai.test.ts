@@ -14,7 +14,8 @@ import { ProductImageService } from './product-image.service';
 type Sent = { path: string; body: unknown };
 
 /**
- * Menu services with a fake central server. Its AI gives this `answer`, or else the one of the stand-in in tests/peers.
+ * Menu services with a fake central server. Its AI responds with `answer`. If that is missing, the response comes from
+ * the simulated AI in tests/peers.
  */
 function openAi(answer?: { status?: number; body: unknown }) {
   const sent: Sent[] = [];

@@ -5,8 +5,8 @@ import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
 /**
- * An order line with the names and prices of the current menu. The ones that the AI model or an old cart names are
- * ignored. Undefined if the dish was deleted.
+ * Returns an order line with the names and prices of the current menu, because those from the AI model may be wrong,
+ * and those in an old cart out of date. Undefined if the dish was deleted.
  */
 export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);

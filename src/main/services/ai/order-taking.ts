@@ -76,7 +76,8 @@ const soldOutText = (missing: string[]): string =>
   `Acabou de esgotar: ${missing.join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
 
 /**
- * Places the order, or changes the active one if it is editable. If something is missing, it asks the customer for it.
+ * Places the order, or changes the active one if it is editable. If the address or the payment method is missing, the
+ * customer is asked for it instead.
  */
 export function placeOrChangeOrder(
   chat: Chat,
@@ -135,7 +136,7 @@ export function placeOrChangeOrder(
 
 export function cancelOrder(reply: AiReply, draft: OrderDraft, current: ActiveOrder | null): Outcome {
   if (!current) return { draft };
-  // Customers who are tired of waiting may ask to cancel. Once the food is cooked, only staff may do that.
+  // Customers may cancel an order as long as the food isn't cooked. After that, only staff may cancel it.
   const isCooked = current.status === 'ready' || current.status === 'delivering';
   const reason = reply.actionData?.reason ?? CANCEL_REASON;
   if (isCooked || !orderService.cancelOrder(current.id, reason, 'customer').success) {
@@ -190,8 +191,7 @@ export function rememberCustomer({ id, name, addresses }: Customer, said: string
 }
 
 /**
- * Adds an address as the new default. It replaces a stored one of the same street and number, and one of the same
- * street without a number.
+ * Adds an address as the new default. It replaces a stored address in the same street that has the same number or none.
  */
 function withPlace(known: CustomerAddress[], place: CustomerAddress): CustomerAddress[] {
   const isThere = ({ street, number }: CustomerAddress) =>

@@ -19,7 +19,7 @@ const amount = z
   .union([z.number(), z.string().transform(readWrittenMoney)])
   .transform((reais) => Math.max(0, roundToCents(reais)))
   .catch(0);
-/** How many of a dish. The model may write 0.4 or -1, so the number is rounded, and is at least 1. */
+/** The quantity of a dish. The model may write 0.4 or -1, so the number is rounded, and is at least 1. */
 const quantity = z.coerce
   .number()
   .transform((wanted) => Math.max(1, Math.round(wanted)))
@@ -35,7 +35,7 @@ const wantedLine = z.object({
 });
 
 const aiReply = z.object({
-  /** The answer for the customer. It may only be empty if no action is needed, either. */
+  /** The answer for the customer. It may be empty only if `action` is `NONE`: then the customer gets no answer. */
   message: z.string().trim(),
   action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
   actionData: z.object({ reason: words }).optional().catch(undefined),

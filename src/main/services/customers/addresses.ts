@@ -4,8 +4,8 @@ import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addr
 import { identityText, withEntries } from '@shared/utils/changes';
 
 /**
- * The delivery address of the order in a chat. If staff have removed the address `said` in the chat from the customer's
- * addresses, their default one is used instead.
+ * The delivery address of the order in a chat: `said`, the one that was named in the chat. If it is missing, or staff
+ * have removed it from the customer's `known` addresses, the default one of these is used instead.
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));

@@ -10,14 +10,14 @@ export const UNNAMED = 'Cliente WhatsApp';
 
 export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNAMED;
 
-/** The phone number in a WhatsApp address. Undefined if the address hides it. */
+/** The phone number in a WhatsApp address. Undefined for an address that ends in "@lid", which hides the number. */
 const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];
 
 /**
- * Call it when a customer's phone number was changed. Chats with the old number go to a customer of their own, because
- * somebody else may have that number now. They must neither get messages about this customer's orders nor learn the
- * address.
+ * Call it when a customer's phone number was changed. Chats with the old number are moved to a separate customer,
+ * because that number may belong to another person now. That person must neither get messages about this customer's
+ * orders nor learn their address.
  */
 export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: string) => Customer): void {
   const held = db.select().from(conversations).where(eq(conversations.customerId, id)).all();

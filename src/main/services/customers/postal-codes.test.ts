@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { PostalCodes } from './postal-codes';
 
-/** The two directories with fixed responses. One without a response can't be reached. */
+/** Simulates the two directories of postal codes. A directory for which no response is given can't be reached. */
 function directories({ viaCep, brasilApi }: { viaCep?: object; brasilApi?: object }) {
   const asked: string[] = [];
   const codes = new PostalCodes(async (url) => {

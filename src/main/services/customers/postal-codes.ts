@@ -8,7 +8,7 @@ const PATIENCE_MS = 6_000;
 
 const text = z.string().nullish();
 
-/** The response for a postal code. If the code is unknown, `erro` is true or "true". */
+/** The first directory's response for a postal code. If the code is unknown, `erro` is true or "true". */
 const viaCepReply = z.object({
   erro: z.unknown().optional(),
   logradouro: z.string(),

@@ -64,7 +64,7 @@ function refuseOtherDiscount(shown: number | undefined, bill: OrderDetails[]): v
   throw new Refusal(`O desconto da conta mudou: agora são ${formatMoney(discount)}. Atualize a tela.`);
 }
 
-/** Finds an item on the table's open bill. It may have left the bill meanwhile, when staff closed or moved it. */
+/** Finds an item on the table's open bill. Throws if it isn't there any more, because the bill was paid or moved. */
 function findLine(bill: OrderDetails[], orderItemId: number): OrderLine {
   const line = bill.flatMap(({ items }) => items).find(({ id }) => id === orderItemId);
   if (line) return line;

@@ -42,7 +42,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // Each order gets its part of what is left, so rounding can't lose a cent: the last one gets the rest.
+    // Each order gets its part of the fee and the discount that are left. The last one gets all of the rest, so
+    // rounding can't lose a cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);

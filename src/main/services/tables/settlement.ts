@@ -33,8 +33,9 @@ export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    // The customer's spending contains the order's old total since the delivery. What is paid now is added by the
-    // payment itself, and what was returned no longer counts, so both are subtracted here.
+    // When the order was delivered, its old total was added to the customer's spending. The paid part is subtracted
+    // now, because the separate payment order adds it again. The returned part is subtracted because nobody pays for
+    // it.
     if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }

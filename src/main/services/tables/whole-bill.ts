@@ -65,8 +65,8 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
 }
 
 /**
- * How much of an order's discount it really uses. A coupon may be worth more than the order: the excess must not lower
- * the service fee that is added now.
+ * The part of an order's discount that the order really uses. A coupon may be worth more than the order: the excess
+ * must not lower the service fee that is added when the bill is closed.
  */
 const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
   Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));

@@ -70,7 +70,7 @@ export class EventStream {
     }
   }
 
-  /** Disconnects a client that takes no more data, or its unsent events would fill the memory. */
+  /** Disconnects a client whose unsent events would fill the memory, or whose address has too many connections. */
   private drop(id: string): void {
     this.clients.get(id)?.response.destroy();
     this.clients.delete(id);

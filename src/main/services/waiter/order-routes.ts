@@ -27,8 +27,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/orders', async (c) => {
       const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      // A phone may repeat an order that the kitchen already has. It then stays at its table, even if the guests have
-      // moved.
+      // If the guests have moved, the order isn't stored, and the waiter is asked which table gets it. That must not
+      // happen if the phone only repeats an order that the kitchen already has.
       const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
       if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };

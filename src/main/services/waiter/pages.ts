@@ -21,8 +21,8 @@ const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 /** Serves the waiters' app under /comanda/, and the remote counter with the kitchen's board under /pdvremoto/. */
 export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
-  // Adds the slash at the end, because the pages load their files from relative paths. Browsers keep the part after
-  // "#".
+  // Adds the slash at the end, because the pages load their files from relative paths. The part after "#", which names
+  // the page to open, isn't lost: browsers keep it when they are redirected.
   app.get('/', (c) => c.redirect('/comanda/'));
   for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 
@@ -62,7 +62,10 @@ const FILE_TYPES: Record<string, string> = {
   '.wav': 'audio/wav',
   '.pdf': 'application/pdf',
 };
-/** Pictures saved by older versions have no extension: they are JPEG, too. Browsers download files of unknown types. */
+/**
+ * Pictures that older versions saved have no extension, but are JPEG, too. Without a type, browsers would download them
+ * instead of showing them.
+ */
 const JPEG = /^(\.jpe?g)?$/i;
 
 /** Sends a picture of the menu or a file of a chat. The request has only its file name, so all folders are searched. */

@@ -15,8 +15,8 @@ const LIMITS = {
   headersTimeout: 10_000,
   requestTimeout: 60_000,
   connectionsCheckingInterval: 5000,
-  // The waiters' app asks for the tables every 10 seconds. It can then use the same connection again, because on a weak
-  // network a new one takes a second longer.
+  // The waiters' app asks for the tables every 10 seconds. Connections stay open for longer than that, so that the app
+  // can use the same one again: on a weak network a new connection takes a second longer.
   keepAliveTimeout: 30_000,
 };
 const IDLE_TIMEOUT_MS = 120_000;

@@ -38,8 +38,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the attendant, unless `isWanted` becomes false while WhatsApp is out of reach. The messages that it
- * answers are marked in the same transaction that stores the text: after a power cut nobody is answered twice.
+ * Sends a text of the attendant, unless `isWanted` becomes false while WhatsApp is out of reach. One transaction stores
+ * the text and marks the messages in `answeredIds` as answered, so that a power cut can't cause a second answer.
  */
 export async function say(
   chat: Chat,

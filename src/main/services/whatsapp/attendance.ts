@@ -39,8 +39,8 @@ const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
 /**
- * Tells the AI model that the customer has just been greeted. It stands before the customer's words, because the model
- * can't be told in any other way: the central server writes its instructions.
+ * Tells the AI model that the customer has just been greeted. This text is put before the customer's own words, because
+ * ZarnFood can't change the model's instructions: the central server writes them.
  */
 const JUST_GREETED =
   '[O cliente acabou de receber a saudação e o cardápio: não cumprimente de novo. Se ele só cumprimentou, responda com "message" vazia.]';
@@ -90,7 +90,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // The message before these was for the staff, who may have sold what is in the cart: the attendant begins anew.
+  // The message before these was for the staff, who may have sold the cart's dishes. So the attendant begins with an
+  // empty cart.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
     transaction(() => handOver(chat, 'endless'));
@@ -115,7 +116,8 @@ export function resume(): void {
     .where(sql`${messages.awaitsAnswer}`)
     .groupBy(messages.conversationId)
     .all();
-  // Messages that staff answer on their own phone stay unanswered in this database, so there may be years of them.
+  // Older messages are left out. If staff answer on the restaurant's phone, the messages stay unanswered in this
+  // database, so there may be thousands.
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 
@@ -132,7 +134,8 @@ export async function checkInactivity(): Promise<void> {
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
-    // Closing a chat sends a farewell, which takes time: meanwhile the next customers may have written again.
+    // Each chat is read again before it is closed: while the farewells to other customers were being sent, this
+    // customer may have written.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
@@ -189,11 +192,14 @@ const close = (conversationId: number): void =>
     resetSession(conversationId);
   });
 
-/** Closes an idle chat with a farewell. Nobody gets one who has ordered, or whose last message was for the staff. */
+/**
+ * Closes an idle chat with a farewell. Customers who have ordered, or whose last message was for the staff, get no
+ * farewell.
+ */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
-  // After an order was placed, its dishes stay in the cart. They are no second order.
+  // After an order was placed, its dishes stay in the cart, and `orderId` is set. They don't count as a second order.
   const hasBegunAnother = cart.length > 0 && !state.orderData?.orderId;
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   close(chat.id); // before the farewell: a message that comes while it is being sent must begin a new chat

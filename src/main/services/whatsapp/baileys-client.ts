@@ -111,7 +111,8 @@ let lastKept: Promise<unknown> = Promise.resolve();
 
 /**
  * Reads the login that pairs this computer with the restaurant's phone. The returned function `keep` stores it after a
- * change. Reading waits for the last change to be written: right after the pairing, the connection is opened again.
+ * change. Right after the pairing, WhatsApp makes the program connect again, so reading waits until the new login is
+ * written.
  */
 export async function openLogin(folder: string) {
   await lastKept;
@@ -315,7 +316,8 @@ function readFile(
 }
 
 /**
- * The sender's address. One that hides the phone number ("@lid") is replaced by the number's own, if WhatsApp tells it.
+ * The sender's address. If it hides the phone number ("@lid") and WhatsApp knows the number, the address with the
+ * number is returned instead.
  */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';

@@ -86,7 +86,7 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
   });
 }
 
-/** Staff have begun this chat, or taken up a closed one: the customer's reply goes to them, not to the attendant. */
+/** Call it when staff begin or reopen a chat: the customer's reply then goes to them, not to the attendant. */
 export function reopen(conversationId: number): void {
   markGreeted(conversationId);
   setStatus(conversationId, 'active');

@@ -9,7 +9,7 @@ import type { OutgoingMessage } from './client';
 import { keepFile, plainMimeType } from './media';
 import { whatsappService } from './whatsapp.service';
 
-/** If staff send the same text to a chat again within this time, it was a double click. */
+/** If staff send the same text to a chat again within this time, it counts as a double click and isn't sent. */
 const REPEATED_WITHIN_MS = 5000;
 /**
  * If sending a text fails, it may have arrived all the same. If staff send it again within this time, it gets the same

@@ -21,8 +21,8 @@ const MODULE = 'WhatsAppService';
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
 /**
- * A connection that lasted longer than this was a good one: after it, the waits between two tries begin at the shortest
- * again. After a shorter one they go on growing.
+ * The wait between two tries to connect grows with each failure. After a connection that lasted longer than this, it
+ * starts at zero again. After a shorter one it goes on growing.
  */
 const STEADY_AFTER_MS = 60_000;
 

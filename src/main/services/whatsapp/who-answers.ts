@@ -72,9 +72,8 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Gives a chat back to the attendant because the customer has written again. Only chats to which staff were called for
- * a message that was too old or that nobody had read: all other reasons need a person, whatever the customer writes
- * next.
+ * Gives a chat back to the attendant because the customer has written again, but only if staff were called for a
+ * message that was too old or that nobody had read. All other reasons need a person, whatever the customer writes next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
@@ -98,7 +97,7 @@ const awaitingMessages = (conversationId: number) =>
 /** True for a message of the last hour. The attendant doesn't answer older ones. */
 export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < OLDEST_ANSWERED_MS;
 
-/** The unanswered messages of the last hour, oldest first: also those that are for the staff. */
+/** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 /**
@@ -183,8 +182,9 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * The attendant was switched off. The messages that it hasn't answered stay with the staff, also once it is on again:
- * somebody may be dealing with them. Staff are called to these chats, except to those that they have read already.
+ * Call it when the attendant was switched off. The messages that it hasn't answered are for the staff now, even after
+ * it is switched on again, because staff may be dealing with them. Staff are called to the chats that they haven't
+ * read.
  */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
@@ -205,7 +205,8 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Selects the chats whose unread messages are for the staff. In a `bot` chat the attendant answers, unless it was off.
+ * Selects the chats whose unread messages are for the staff. A `bot` chat counts only while the attendant is off, or if
+ * it has an unanswered message from a time when the attendant was off.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
@@ -223,8 +224,8 @@ export const markAnswered = (conversationId: number, which?: SQL): void =>
   markAwaiting(conversationId, { awaitsAnswer: false }, which);
 
 /**
- * Staff give a chat back: the attendant answers what is still unanswered. Messages of more than an hour ago count as
- * answered. It is too late for the attendant, and whoever gives the chat back has seen them.
+ * Staff give a chat back: the attendant answers the messages that are still unanswered. Those from more than an hour
+ * ago count as answered: they are too old for the attendant, and the staff who give the chat back have seen them.
  */
 export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);

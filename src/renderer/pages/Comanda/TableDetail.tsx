@@ -60,7 +60,8 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   async function closeBill(payment: Payment, change: number) {
-    // The order ids belong to the payment: the next guests may owe the same amount, and that is another payment.
+    // The request id depends on the order ids, too. Otherwise, if the next guests owe the same amount, their payment
+    // would count as a repetition of this one and not be recorded.
     const requestId = requestIdOf({ payment, orders: orders.map(({ id }) => id) });
     try {
       await request('POST /tables/:number/close-bill', {

@@ -48,7 +48,7 @@ export type Cart = Order &
     | { state: 'onHold'; refusal: string }
   );
 
-/** The waiter who was signed in when the order was sent, as `browserSession` has them. */
+/** The waiter who was signed in when the order was sent, as JSON, and the token of their session. */
 interface Sender {
   user: string | null;
   session: string | null;
@@ -184,7 +184,7 @@ async function deliver(tableNumber: number): Promise<void> {
   if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
 
   underway.add(requestId);
-  // False once the waiter has stopped the order and then changed or discarded it.
+  // Returns false once the waiter has stopped the order and then changed or discarded it.
   const isSameOrder = () => latestCarts()[tableNumber]?.requestId === requestId;
   try {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };

@@ -54,7 +54,7 @@ export async function reach(
 }
 
 function setConnection(connection: Connection): void {
-  // A request that is slow while the connection is lost must not show it as merely slow.
+  // While the connection is lost, a slow request doesn't change it to `slow`: only an answer proves that it is back.
   const isKnown = connection === 'slow' && useConnection.getState().connection === 'lost';
   if (!isKnown) useConnection.setState({ connection });
 }

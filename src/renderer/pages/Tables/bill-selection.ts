@@ -65,11 +65,11 @@ function partsIn(quantity: number): number | undefined {
 }
 
 /**
- * How the screen shows a line's quantities. If `isSplit` is false, they are units, and `totalParts` is what remains.
+ * The quantities of a line as the screen shows them: in parts of a unit if `isSplit` is true, otherwise in units.
  */
 export interface FractionParts {
   isSplit: boolean;
-  /** Into how many parts one unit is divided. */
+  /** Into how many parts one unit is divided. If `isSplit` is false, this is the remaining quantity. */
   totalParts: number;
   remainingParts: number;
   selectedParts: number;

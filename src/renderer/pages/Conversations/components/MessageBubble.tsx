@@ -38,7 +38,7 @@ function Content({ message: { type, content, mediaPath } }: { message: Message }
     return (
       <>
         <p className="text-sm font-semibold">🎵 Mensagem de voz</p>
-        {/* The rule asks for captions. The transcription below the player takes their place. */}
+        {/* The lint rule requires captions. The transcription below the player takes their place. */}
         {/* oxlint-disable-next-line jsx-a11y/media-has-caption */}
         <audio controls preload="metadata" src={address} className="my-1 h-10 w-65 max-w-full" />
         {content && !content.startsWith('🎵') && <MessageText text={content} className="italic" />}

@@ -24,8 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * Makes the request id of each chat's sale. It is kept when staff open another chat before the sale has been answered:
- * if they come back and sell again, the id is the same, and the order isn't placed twice.
+ * Makes the request ids of the sales, for each chat. It outlives this component: if staff open another chat before a
+ * sale is answered, come back and sell again, the id is the same, and the order isn't placed twice.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 

@@ -50,7 +50,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
   onAdvance,
 }: KitchenOrderCardProps) {
   const { label, tint } = SOURCES[order.source] ?? MANUAL;
-  // Without the marketplace's order number, which is in every note: cooks would get used to ignoring notes.
+  // Removes the marketplace's order number from the notes. Otherwise every marketplace order would show notes, and
+  // cooks would get used to ignoring them.
   const notes = withoutPlatformNumber(order.notes);
   const isFirstStep = order.status === 'confirmed';
   return (
