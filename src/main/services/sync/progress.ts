@@ -25,12 +25,14 @@ const LABELS: Record<SyncEntityType, string> = {
   listing: 'cardápio da plataforma',
 };
 
-/** A pass is only shown after this time: the message about a new price would needlessly cover the order board. */
+/**
+ * Progress is only shown if sending takes longer: a message for each new price would needlessly cover the order board.
+ */
 const UNNOTICED_MS = 2000;
 
 /**
- * Reports the progress of a pass, in which due changes are sent to a platform. Staff see it only if it takes long or
- * fails. During an outage, they see the first failure and the first success, not each retry. The other reports have
+ * Reports the progress while due changes are sent to a platform. Staff see it only if it takes long or fails. During an
+ * outage, they see the first failure and the final success, but not each retry. Reports that staff don't see have
  * `isQuiet`.
  */
 export function followPass(provider: SyncProviderName) {

@@ -133,7 +133,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 
 /**
  * Called after a menu was imported from a platform, a file or photos. The web menu gets the new menu. Marketplaces may
- * list its dishes already, so that their menus are only matched with ours. The import alone puts no dish on sale there.
+ * have its dishes already, so their menus are only matched with ours. The import itself puts no dish on sale at a
+ * marketplace.
  */
 export function enqueueImported(from?: SyncPlatform, changed?: number): void {
   announceMenu();
@@ -154,8 +155,8 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 }
 
 /**
- * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done, also if
- * it is only paired later. Matched dishes take over the platform's prices. `changed` has a special meaning here:
+ * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done. Matched
+ * dishes take over the platform's prices. `changed` has a special meaning here:
  * - `CHANGED.price`: prices that staff have set in ZarnFood for this platform alone stay.
  * - `CHANGED.status`: our menu comes from an old backup, and also takes over what is on sale at the platform.
  */

@@ -84,7 +84,8 @@ export type NineFoodMenu = z.output<typeof menu>;
 const ASK_AGAIN_MS = 1000;
 
 /**
- * Fetches the store's menu at 99Food. Fails unless all of it can be read, so that no dish is taken for a deleted one.
+ * Fetches the store's menu at 99Food. Fails unless all of it can be read: an unreadable dish would be taken for a
+ * deleted one.
  */
 export async function fetchMenu(): Promise<NineFoodMenu> {
   const listed = await fetchReadableMenu();

@@ -79,7 +79,7 @@ const firstCategory = (): string | undefined => db.select().from(categories).ord
 const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
   tie: item.app_item_id,
-  // Only ids that 99Food or a former till has given must be stored with our dish. Our own number is known.
+  // The id to store with our dish. Not needed if it is our dish's own number.
   ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),

@@ -49,7 +49,8 @@ export class MatchedMenu {
     this.hasOurNumbers = hasOurNumbers(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
-    // The item has our number, but no dish does any more. It must not be matched with a newer dish of the same name.
+    // True if the item's id is the number of a dish that was deleted in ZarnFood. Such an item must not be matched with
+    // a newer dish of the same name.
     const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
@@ -92,8 +93,9 @@ export class MatchedMenu {
   }
 
   /**
-   * The ids of the option groups that staff have added to our dish on 99Food's own page. None if the store's menu was
-   * made there: its groups are in ZarnFood since it was downloaded.
+   * The ids of the option groups that staff have added to our dish on 99Food's own page. Empty until our menu was
+   * uploaded: before that, all of the dish's groups were made on that page, and a download has brought them to
+   * ZarnFood.
    */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];

@@ -77,7 +77,10 @@ export const buildCategory = ({ id, name, sortOrder, active }: Category, matched
   status: statusOf('category', id, active, matchedMenu.findCategory({ id, name })),
 });
 
-/** The whole menu. `activeCategories` leaves out those that are off: their dishes are sent without a category. */
+/**
+ * Builds the whole menu. Categories that are off aren't among `activeCategories`: their dishes are sent without a
+ * category.
+ */
 export function buildMenu(
   activeCategories: Category[],
   offers: Offer[],

@@ -4,8 +4,8 @@ import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/que
 import { getSettings, ninefood } from '../access';
 
 /*
- * 99Food takes minutes to process an uploaded menu, and shows its former one until then. Single changes reach the former
- * menu at once, and the uploaded menu undoes them when it takes its place. So they are sent again afterwards.
+ * 99Food takes minutes to process an uploaded menu, and shows its former one until then. Single changes reach the
+ * former menu at once, and the uploaded menu undoes them when it takes its place. So they are sent again afterwards.
  */
 
 /** If no event says that 99Food has processed a menu, the menu counts as processed after this time. */
@@ -20,16 +20,23 @@ function processingTimeLeft(): number {
 /** True while 99Food processes the last uploaded menu. */
 export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 
-/** True if nothing has changed since the last upload, which 99Food still processes: another upload would be the same. */
+/**
+ * True if nothing has changed since the last upload, which 99Food still processes: another upload would be the same.
+ */
 export const isNewestMenuUnderWay = (): boolean =>
   isProcessingMenu() && changesFor('ninefood').every(({ status }) => status === 'uploaded');
 
-/** Called when 99Food has taken a single change: if the uploaded menu will undo it, the change stays queued. */
+/**
+ * Called after 99Food has accepted a single change. If the uploaded menu will undo the change, it is queued once more.
+ */
 export function repeatIfUndone(change: QueuedChange): void {
   if (isProcessingMenu()) repeatIn(Math.ceil(processingTimeLeft() / 1000), change);
 }
 
-/** 99Food has processed an uploaded menu, not always the last one. What that menu has undone is sent again now. */
+/**
+ * Called when 99Food has processed an uploaded menu, not always the last one. Sends the changes again that the menu has
+ * undone.
+ */
 export function noteProcessed(taskId: string): void {
   if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });
   makeDue(changesFor('ninefood'));

@@ -71,15 +71,16 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   /**
-   * For a dish or option at 99Food that ZarnFood doesn't have. `lastOfOurs` is the highest number given here so far.
+   * True if an upload would delete a dish or option at 99Food that ZarnFood doesn't have. `lastOfOurs` is the highest
+   * number that ZarnFood has given so far.
    */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     // The store has a menu of its own, and ours would replace all of it.
     if (!areNumbersOurs) return true;
     // Staff have added it on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;
-    // A number up to the last one was given here once: the entry was deleted here on purpose. A higher one is unknown
-    // here since an older backup was restored.
+    // With a number up to the last one, the entry was deleted in ZarnFood on purpose. A higher number was given before
+    // an older backup was restored, which doesn't have the entry.
     return isAvailable && Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -81,7 +81,7 @@ interface Target {
   isOnSale: boolean;
 }
 
-/** Undefined if there is nothing to switch any more. */
+/** Finds what a change switches. Undefined if it is gone: then there is nothing to switch. */
 async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<Target | undefined> {
   const { entityType, entityId, action } = change;
   if (action === 'delete') return findDeletedDish(change, menuCache);

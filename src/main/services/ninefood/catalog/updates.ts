@@ -91,7 +91,10 @@ function readGroup(groupId: number) {
   return group && readExtraGroups(group.productId).find(({ id }) => id === groupId);
 }
 
-/** The same for requests, which name a row by its id: they fail if there is none. */
+/**
+ * Makes the function for a request from the functions above. The request names a row by its id, and fails if there is
+ * none.
+ */
 const orRefuse =
   (read: (id: number) => unknown, sync: (id: number) => Promise<void>, refusal: (id: number) => string) =>
   async (id: number): Promise<void> => {
@@ -130,7 +133,7 @@ async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: ()
   }
 }
 
-/** For requests that only switch a category or a dish at 99Food. What ZarnFood has stored isn't read or changed. */
+/** For a request that only switches a category at 99Food. Whether it is on sale in ZarnFood isn't read or changed. */
 export const updateCategoryStatus = (categoryId: number, status: number): Promise<void> =>
   sendCategoryStatus(String(categoryId), availability(status === 1));
 

@@ -12,8 +12,9 @@ export interface Adapter {
   /** Whether the platform can be called. Until then, its changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Answers the function that sends each change of one pass. The changes of a pass share a cache of the platform's
-   * menu. The function resolves when the platform has accepted the change, or doesn't need it.
+   * Called before due changes are sent one after another. Answers the function that sends each of them, with a cache of
+   * the platform's menu that they share. That function resolves when the platform has accepted the change, or doesn't
+   * need it.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
@@ -22,6 +23,6 @@ export interface Adapter {
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
    */
   isOutage: (error: unknown) => boolean;
-  /** True if the platform only takes whole menus: one upload then settles all queued changes. */
+  /** True if the platform only takes whole menus: then one upload sends all queued changes. */
   takesAllAtOnce?: boolean;
 }
