@@ -10,9 +10,7 @@ import { useIpc } from './lib/ipc';
 import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
 
-/**
- * Contains every page, including the setup wizard and the kitchen display, and the dialogs and toasts that all share.
- */
+/** Draws the current page, and the dialogs and toasts that all pages share. */
 export function App() {
   const [isFirstRun, setIsFirstRun] = useFirstRun();
   const { pathname } = useLocation();
@@ -48,7 +46,8 @@ function useFirstRun() {
 
   useEffect(() => {
     void initialize()
-      // Browsers on the network can't run the wizard, and this request would be refused before their sign-in.
+      // Only the program's own window asks: browsers on the restaurant's network can't run the wizard, and the back end
+      // refuses this request to them until they have signed in.
       .then(() => isDesktop() && invoke(IpcChannel.AUTH_CHECK_ONBOARD))
       .then(setIsFirstRun)
       .catch((error: unknown) => {

@@ -95,7 +95,10 @@ function FirstRun() {
   return <OnboardPage onComplete={endFirstRun} />;
 }
 
-/** The program's own kitchen window needs no sign-in. In a browser it does, because requests would be refused. */
+/**
+ * The kitchen display needs no sign-in in the program's own window. In a browser the user must sign in first, because
+ * the back end refuses the page's requests otherwise.
+ */
 function KitchenDisplay() {
   if (isDesktop()) return <KitchenPage />;
   return (

@@ -7,7 +7,7 @@ import { beforeAll, expect, test } from 'vitest';
 
 /** The window in which each test edits a record. */
 let page: Page;
-/** Sends requests as a second window does, which changes the same record meanwhile. */
+/** Sends requests as if a second window changed the same record meanwhile. */
 let ask: Invoke;
 
 beforeAll(async () => {

@@ -12,8 +12,9 @@ interface Breadcrumb {
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
 /**
- * True for requests that the back end has refused, for example because of a wrong password. They aren't reported again:
- * the back end has already reported real faults. Only these errors have a `code` that is a string.
+ * True if `value` is the error of a request that the back end has refused, for example because of a wrong password.
+ * Only such errors have a text as their `code`. They aren't reported, because the back end reports its own faults
+ * itself.
  */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';

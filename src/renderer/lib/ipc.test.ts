@@ -56,7 +56,7 @@ test('a browser waits five minutes for a response, but gives up if the computer 
   isSilent = true;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(String(failed.mock.lastCall?.[0])).toContain('Sem conexão com o ZarnFood');
-  // The last request to /status has its own timeout, which must not stay behind.
+  // No timer may be left running, not even the timeout of the last request to /status.
   await vi.advanceTimersByTimeAsync(10_000);
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();

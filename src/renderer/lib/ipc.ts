@@ -12,8 +12,8 @@ export interface IpcClient {
   /** Sends a request to the back end. It rejects with the handler's error, which `errorText` turns into a message. */
   invoke: Invoke;
   /**
-   * Listens to an event of the back end until the returned function is called. In a browser on the network no events
-   * arrive: it must poll instead.
+   * Listens to an event of the back end until the returned function is called. Browsers on the network receive no
+   * events: their pages must poll instead.
    */
   on: Subscribe;
 }
@@ -26,8 +26,9 @@ const createInvoke =
 const STATUS_CHECK_MS = 10_000;
 
 /**
- * Sends a request over the network and reads its whole response. Some requests take minutes, so they have no timeout.
- * Instead, `/status` is requested every ten seconds, and the request is aborted when that fails, too.
+ * Sends a request over the network and reads the whole response. There is no timeout, because some requests take
+ * minutes. Instead, `/status` is requested every ten seconds meanwhile. If that fails, the back end can't be reached
+ * any more, and the request is aborted.
  */
 async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
   const controller = new AbortController();
@@ -77,7 +78,7 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside components, such as stores. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // If the user didn't want to stay signed in, the token is only in the session store.
+  // The browser stores the token only if the user wants to stay signed in. Otherwise only `useAuthStore` has it.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

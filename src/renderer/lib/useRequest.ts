@@ -20,8 +20,8 @@ export interface RequestOptions {
   /** Loads again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
   /**
-   * Loads again after each such interval, in milliseconds. Browsers on the network receive no events, so a request with
-   * `reloadOn` is repeated there every minute by default.
+   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so by default they
+   * load the data of a request with `reloadOn` every minute.
    */
   every?: number;
   /**
@@ -59,8 +59,8 @@ export function useRequest<C extends ChannelName>(
 }
 
 /**
- * Like `useRequest`, for data that needs several requests, which `ask` sends. The result of `ask` must depend only on
- * `name` and `args`, because only their changes load it again.
+ * Like `useRequest`, for data that needs several requests, which `ask` sends. The data is loaded again when `name` or
+ * `args` changes, so `ask` must not use any other values that can change.
  */
 export function useLoad<Args extends unknown[], Data>(
   name: string,

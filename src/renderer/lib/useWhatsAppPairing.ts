@@ -25,7 +25,7 @@ const isDown = (pairing: Pairing | undefined) =>
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();
-  // Asking for the status makes the hub reconnect. So the connection has only failed if it is down twice in a row.
+  // True if WhatsApp was down in the last two polls. One isn't enough, because each poll makes the back end reconnect.
   const [failed, setFailed] = useState(false);
   const [starting, start] = usePending(() => startClient(invoke));
   const [round, setRound] = useState(0);

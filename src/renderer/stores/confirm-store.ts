@@ -36,7 +36,7 @@ export const useConfirmStore = create<ConfirmState>()((set, get) => {
 
     confirm: (options) =>
       new Promise((resolve) => {
-        // Answer an older question that is still open with no. Its caller would otherwise wait forever.
+        // If another question is still open, answer it with "no", or its caller would wait forever.
         get().resolve?.(false);
         set({
           isOpen: true,

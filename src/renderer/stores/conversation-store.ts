@@ -44,12 +44,12 @@ interface ConversationState {
   selectedConversationId: number | null;
   /** The messages of the selected chat, oldest first. */
   messages: Message[];
-  /** The id of the first message that was unread when the chat was opened. */
+  /** The id of the first message that was unread when the chat was opened. Null if all were read, or staff answered. */
   unreadSince: number | null;
   /** The unsent messages of all chats, oldest first. */
   outgoing: OutgoingMessage[];
   loading: boolean;
-  /** How many unread messages are for the staff, in all chats. */
+  /** The number of unread messages in all chats, without those that the attendant answers. */
   totalUnread: number;
   /** The cart of the selected chat, which the attendant and staff fill together. */
   activeSession: AiSession | null;
@@ -61,12 +61,12 @@ interface ConversationState {
   showOlder: () => void;
   selectConversation: (id: number) => Promise<void>;
   closeConversation: () => void;
-  /** Sends to the selected chat. The functions return at once. Until a message is sent, it is in `outgoing`. */
+  /** `sendMessage` and `sendMedia` put a message into `outgoing` and return. It is then sent to the selected chat. */
   sendMessage: (content: string) => void;
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
   discard: (message: OutgoingMessage) => void;
-  /** Shows a message that was stored. Calling it twice with the same message is harmless. */
+  /** Shows a message that the back end has stored. A second call with the same message does nothing. */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
@@ -101,7 +101,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   let limit = PAGE_SIZE;
 
   const entryOf = (id: number) => get().conversations.find((each) => each.id === id);
-  /** Ask this after each request: staff may have opened another chat meanwhile, and must not see the wrong answers. */
+  /**
+   * True if this chat is open. Check it after each request: staff may have opened another chat meanwhile, which must
+   * not show the response for this one.
+   */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
   const readList = shareReads(async () => {
@@ -161,7 +164,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   function write(content: string, file?: File): void {
     const conversationId = get().selectedConversationId;
     if (conversationId === null) return;
-    // The line above the unread messages goes: staff who answer have read them.
+    // Remove the line above the unread messages, because staff who answer have read them.
     set({ unreadSince: null });
     send({ id: newId(), conversationId, content, file });
   }
@@ -236,7 +239,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const unread = entryOf(conversationId)?.unreadCount ?? 0;
       const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
       get().updateConversation(conversationId, { lastMessageAt: sentAt, unreadCount });
-      // Stored as read, too, or the next list from the back end would show it as unread.
+      // Also mark the message as read in the database, or the next list of chats would show it as unread.
       if (isRead && direction === 'in') void get().markAsRead(conversationId);
     },
 
@@ -283,7 +286,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const isStored = await tryAndLog('Failed to update AI session', () =>
         ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state }),
       );
-      // Shows what is stored now: the attendant may have changed the cart meanwhile, or this change may have failed.
+      // Read the stored cart again: the attendant may have changed it meanwhile, or this change may have failed.
       if (changes === sessionChanges && isSelected(id)) await get().fetchSession(id);
       return isStored;
     },
@@ -357,7 +360,7 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/** True if a stored message is this unsent one. The screen then replaces one by the other, and never shows both. */
+/** True if the stored message is the sent copy of `outgoing`. The screen then shows only the stored one, not both. */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&

@@ -1,6 +1,8 @@
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
-/** Rows that are drawn above and below the visible ones, so that fast scrolling and the Tab key reach them at once. */
+/**
+ * How many rows are drawn above and below the visible ones, so that fast scrolling shows no gaps and Tab reaches them.
+ */
 const SPARE_ROWS = 6;
 
 export interface LongTableBodyProps<Row> {

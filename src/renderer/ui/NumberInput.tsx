@@ -70,7 +70,8 @@ export function NumberInput(props: NumberInputProps) {
       onFocus={() => (wasTyped.current = false)}
       onBlur={onBlur}
       onChange={tidy}
-      // Without the library's own handler, pasted text causes a change event, and `tidy` corrects it, too.
+      // Switch off the library's own handling of pasted text, so that pasting causes a change event, like typing. Then
+      // `tidy` corrects the pasted text, too.
       onPaste={(event) => event.preventBaseUIHandler()}
       aria-label={props['aria-label']}
       placeholder={placeholder}

@@ -6,7 +6,9 @@ import { POPUP_MOTION } from './styles';
 export interface TooltipProps {
   label: ReactNode;
   side?: 'top' | 'right' | 'bottom' | 'left';
-  /** The element that shows the tooltip. It must be clear without it, because touch screens never show tooltips. */
+  /**
+   * The element that the tooltip explains. It must also be clear without the tooltip, which touch screens never show.
+   */
   children: ReactElement<Record<string, unknown>>;
 }
 

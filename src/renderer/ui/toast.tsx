@@ -95,7 +95,7 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /**
  * The container of all toasts, which App draws once. The class `notices` in theme.css places them side by side on a
- * separate line, so that no toast covers a button that somebody is about to press. The portal puts them outside
+ * separate line, so that no toast covers a button that the user is about to press. The portal puts them outside
  * `#root`, so that they are drawn above an open dialog.
  */
 export function Toaster() {

@@ -20,7 +20,7 @@ export function usePending<Args extends unknown[]>(
     if (!(result instanceof Promise)) return;
     running.current = true;
     setPending(true);
-    // Rejections aren't handled on purpose: the error tracker reports every unhandled one.
+    // Rejections are left unhandled on purpose: the error tracker reports every unhandled rejection.
     void result.finally(() => {
       running.current = false;
       setPending(false);

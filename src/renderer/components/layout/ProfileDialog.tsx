@@ -19,7 +19,7 @@ const MIN_PASSWORD_LENGTH = 6;
 
 /**
  * Edits the account of a user who signed in with an e-mail address. Staff who signed in with a PIN can only sign out
- * here: their id belongs to another table, so saving would change the wrong account.
+ * here: their id belongs to another database table, so saving would change the wrong account.
  */
 export function ProfileDialog({ onClose }: { onClose: () => void }) {
   const { user, logout } = useAuthStore();
@@ -117,8 +117,8 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
-  // The e-mail is only sent if it was edited in this form. Another window may have changed it meanwhile, and writing
-  // the old one back would lock the owner out.
+  // Send the e-mail address only if it was edited in this form. Another window may have changed it meanwhile. Sending
+  // the old address would undo that change, and the owner couldn't sign in with the new one.
   const changes = changesOf(user, { name, email });
   return (
     <ProfileForm

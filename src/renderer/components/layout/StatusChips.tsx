@@ -58,7 +58,7 @@ export interface StatusChipsProps {
   /** True if the AI attendant is switched on. */
   aiEnabled: boolean;
   printer: ReturnType<typeof usePrinter>;
-  /** The status of the web menu. Undefined until its first response. */
+  /** The status of the web menu. Undefined until it is loaded. */
   digitalMenu: DigitalMenuStatus | undefined;
   /**
    * Opens the dialog of a sales channel. Without this function, the chips only show the status and can't be pressed.

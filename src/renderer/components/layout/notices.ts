@@ -140,7 +140,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        title: 'O backup falhou', // kept short because this toast stays: the reason is in the list under the bell
+        title: 'O backup falhou', // without the reason, which is in the list under the bell: this toast stays for hours
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),
         duration: Infinity, // backups run at night, when nobody would see a short toast
@@ -170,7 +170,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         description: message,
         action: 'Ver Pedidos',
         path: '/orders',
-        duration: Infinity, // iFood refused to cancel an order: staff who cancelled it believe that it is cancelled
+        duration: Infinity, // staff must see this: iFood refused to cancel an order that they believe is cancelled
       };
     case 'order_to_check':
       return {
@@ -196,7 +196,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Caixa aberto',
         description: message,
         action: 'Ver Caixa',
-        path: '/orders', // the page where cash can be added to the register
+        path: '/orders', // on this page, staff enter how much change is in the drawer
         duration: 30_000,
       };
     case 'order_waiting':
@@ -205,7 +205,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Pedido em espera',
         description: message,
         action: 'Ver Pedidos',
-        path: '/orders', // the page where the register can be opened, which lets the order in
+        path: '/orders', // on this page, staff can open the register: orders from the web menu wait while it is closed
         duration: 30_000,
       };
     default:

@@ -46,7 +46,7 @@ const isBeingRead = ({ type, data }: Notice): boolean =>
 
 function addToList(notice: Notice, burst: Burst): void {
   const { type, data } = notice;
-  // Messages that the AI attendant answers need no one's attention.
+  // Messages that the AI attendant answers aren't listed, because staff needn't do anything about them.
   if (type === 'new_message' && data.conversation.isAttended) return;
   const { addNotification } = useNotificationStore.getState();
   if (type !== 'new_order') {

@@ -1,5 +1,5 @@
 const FOLDER = 'assets/sounds';
-/** An alert that the browser holds back for more than this many milliseconds is skipped. */
+/** If the browser delays an alert sound by more than this many milliseconds, the sound is skipped. */
 const MAX_DELAY_MS = 3000;
 
 let context: AudioContext | undefined;
@@ -78,8 +78,8 @@ async function play(tones: (audio: AudioContext, now: number) => void): Promise<
   try {
     const audio = getAudioContext();
     const asked = Date.now();
-    // Browsers play no sound until the user's first click, which may come half an hour later. Then it is too late for
-    // this alert.
+    // `resume` waits until the user's first click on the page, because browsers play no sound before. That click may
+    // come half an hour later, when it is too late for this alert.
     if (audio.state === 'suspended') await audio.resume();
     if (Date.now() - asked < MAX_DELAY_MS) tones(audio, audio.currentTime);
   } catch (error) {

@@ -52,7 +52,7 @@ export function useQuickConfig() {
         return;
       case 'autoPrint':
         await configure({ global_auto_print: value });
-        // A copy in the printer's own settings. Printing itself only depends on `global_auto_print`.
+        // The printer's settings hold a copy of this switch, but only `global_auto_print` decides what is printed.
         return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });
@@ -60,14 +60,15 @@ export function useQuickConfig() {
   }
 
   async function toggleSetting(key: keyof QuickConfig): Promise<void> {
-    // Until the settings are loaded, the current state is unknown, and so is its opposite.
+    // Ignore the press if the settings aren't loaded yet, or if the last press on this switch isn't stored yet.
     if (!ready || key in switched) return;
     const value = !quickConfig[key];
     setSwitched((last) => ({ ...last, [key]: value }));
     const id = 'quick-config';
     const answer = await orToast(write(key, value), 'Erro ao atualizar configuração', { id });
     if (answer !== false) toast.success('Configuração atualizada', { id });
-    // Also after a failure: one of two settings may have been stored.
+    // Load the settings again, even after a failure: some switches store two settings, and only the second may have
+    // failed.
     await Promise.all([reloadRestaurant(), reloadConfiguration()]);
     setSwitched(({ [key]: _written, ...others }) => others);
   }

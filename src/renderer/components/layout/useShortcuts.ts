@@ -11,7 +11,7 @@ export function useShortcuts(actions: Record<string, () => void>): void {
     function onKeyDown(event: KeyboardEvent) {
       const action = event.ctrlKey && Object.hasOwn(actions, event.key) ? actions[event.key] : undefined;
       if (!action) return;
-      // Also while a dialog is open: otherwise the browser's own shortcut would run, and Ctrl+N opens a new window.
+      // Suppress the browser's own shortcut, such as Ctrl+N for a new window, even while a dialog is open.
       event.preventDefault();
       if (!isOverlayOpen()) action();
     }

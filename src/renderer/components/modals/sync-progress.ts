@@ -14,8 +14,9 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
 /**
- * Listens to the progress of the menu synchronization and keeps the latest report of each provider in `entries`. A
- * finished one is removed five seconds later, unless the provider has started again by then.
+ * Listens to the progress of sending the menu to iFood, 99Food and the web menu (the providers), and keeps the latest
+ * report of each in `entries`. The report of a finished upload is removed after five seconds, unless another upload to
+ * the same provider has started by then.
  */
 export function followSync(
   on: IpcClient['on'],
@@ -51,8 +52,8 @@ export function followSync(
 }
 
 /**
- * The toast id for the result of a provider's synchronization. A page can replace the toast by showing one with this
- * id.
+ * The id of the toast that says whether the menu was sent to iFood, 99Food or the web menu. A page that shows its own
+ * toast with this id replaces that one.
  */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 

@@ -14,7 +14,7 @@ interface AuthGuardProps {
   children: ReactNode;
 }
 
-/** Shows its pages only if the back end accepts the session. Otherwise the user must sign in, and then returns here. */
+/** Shows `children` only if the back end accepts the session. Otherwise the sign-in page opens first. */
 export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   const { user, token, initialized, initialize } = useAuthStore();
   const [checking, setChecking] = useState(true);

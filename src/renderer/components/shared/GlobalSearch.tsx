@@ -85,7 +85,7 @@ function Palette({ onClose }: { onClose: () => void }) {
         items={results}
         itemToStringValue={({ title }) => title}
         value={query}
-        // By default, the library writes the chosen result into the search field.
+        // When a result is chosen, the library would write its title into the search field: ignore that change.
         onValueChange={(typed, { reason }) => reason !== 'item-press' && setQuery(typed)}
       >
         <div className="relative">

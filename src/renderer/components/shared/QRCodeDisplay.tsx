@@ -59,7 +59,8 @@ function CopyButton({ text }: { text: string }) {
       await navigator.clipboard.writeText(text);
       setIsCopied(true);
     } catch {
-      // Browsers only allow this on HTTPS pages, and the restaurant's network uses plain HTTP.
+      // Browsers let only HTTPS pages write to the clipboard, and on the restaurant's network this page uses plain
+      // HTTP.
       toast.error('Não foi possível copiar. Selecione o endereço e copie com Ctrl+C.');
     }
   }

@@ -41,7 +41,8 @@ export function RecordDialog({
   const isReady = missing.length === 0;
   const hasFailed = missing.some(({ loading }) => !loading);
 
-  // The dialog focuses its first field when it opens, but the fields may appear only after loading.
+  // Focus the first field when the data is loaded. The dialog can't do that when it opens, because the fields aren't
+  // drawn yet.
   const fields = useRef<HTMLDivElement>(null);
   const wasReady = useRef(isReady);
   useEffect(() => {

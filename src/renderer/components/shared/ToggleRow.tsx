@@ -6,7 +6,10 @@ interface ToggleRowProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
-  /** A press anywhere on the row switches. Don't use this in scrolling lists, where a swipe could change a setting. */
+  /**
+   * True if a press anywhere on the row changes the setting, not only a press on the switch. Don't use this in
+   * scrolling lists, where a swipe could change a setting.
+   */
   wholeRow?: boolean;
 }
 

@@ -11,7 +11,6 @@ import {
 
 export type StepName = 'account' | 'restaurant' | 'hours' | 'whatsapp' | 'menu' | 'ifood' | 'done';
 
-/** The wizard's steps in their order. */
 export const STEPS: { name: StepName; title: string; icon: LucideIcon }[] = [
   { name: 'account', title: 'Bem Vindo ao ZarnFood!', icon: UserRound },
   { name: 'restaurant', title: 'Configure seu Restaurante', icon: Store },

@@ -13,7 +13,7 @@ export type DistanceRange = DeliveryRules['ranges'][number];
 
 export const DEFAULT_RADIUS_KM = 5;
 
-/** The stored delivery rules. If there are none, default rules with the restaurant's former delivery fee. */
+/** Returns the stored delivery rules. If there are none, returns default rules with the counter's delivery fee. */
 export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: Restaurant): DeliveryRules {
   const empty = {
     pickupEnabled: true,

@@ -25,7 +25,7 @@ export const readProfile = (stored: Restaurant): Profile => ({
   name: stored.name,
   cnpj: stored.cnpj ?? '',
   phone: stored.phone ?? '',
-  // Don't cut the code to eight digits: a stored one with a wrong length must show as an error.
+  // Don't cut the postal code to eight digits: if a stored one is too long, the form must show that as an error.
   addressZip: (stored.addressZip ?? '').replace(/\D/g, ''),
   addressStreet: stored.addressStreet ?? '',
   addressNumber: stored.addressNumber ?? '',

@@ -12,7 +12,7 @@ import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
   const { invoke } = useIpc();
-  // Always begins with the default hours: the cloud doesn't store any.
+  // Begin with the default hours, even if the restaurant's data was restored from the cloud: it has no opening hours.
   const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {

@@ -11,7 +11,7 @@ interface CardPreviewProps extends Omit<CardContent, 'code'> {
   design: CardDesign;
 }
 
-/** Shows the card of the first table as it will be printed. */
+/** Shows how a table's QR code card will look when it is printed. */
 export function CardPreview({ address, design, table, logo, restaurantName }: CardPreviewProps) {
   const picture = useRequest(IpcChannel.NETWORK_GENERATE_QR_CODE, address ? [{ url: address }] : null);
   const code = useImage(picture.data ?? '');

@@ -14,7 +14,7 @@ import type { TableSummary } from '@shared/channels/tables';
 import type { DiningTable } from '@shared/types/records';
 import { Check, Trash2, X } from 'lucide-react';
 
-/** A table as it is being edited. `number` and `seats` are null while their fields are empty. */
+/** A dining table as it is being edited. `number` and `seats` are null while their fields are empty. */
 export interface EditedTable extends Pick<DiningTable, 'id' | 'shape' | 'area'> {
   label: string;
   number: number | null;
@@ -68,13 +68,13 @@ export function TableRowView({ table, onEdit, onRemove }: TableRowViewProps) {
 interface TableEditRowProps {
   table: EditedTable;
   status: DiningTable['status'];
-  /** The number of columns in the table. The row is a single cell that spans all of them. */
+  /** The number of columns in the list of tables. This row is a single cell that spans all of them. */
   columns: number;
   onChange: (table: EditedTable) => void;
   onCancel: () => void;
 }
 
-/** A row with the fields to edit a table. It must be inside a `<form>`, which its save button submits. */
+/** A row with the fields to edit a dining table. It must be inside a `<form>`, which its save button submits. */
 export function TableEditRow({ table, status, columns, onChange, onCancel }: TableEditRowProps) {
   const change = (changes: Partial<EditedTable>) => onChange({ ...table, ...changes });
   return (

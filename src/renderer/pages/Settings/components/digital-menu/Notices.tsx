@@ -97,5 +97,5 @@ function NoticeRow({ notice, actions }: NoticeRowProps) {
   );
 }
 
-/** These dates are stored in local time, not in UTC as all others. */
+/** Formats the start or the end of a notice. Unlike all other dates, these two are stored in local time, not in UTC. */
 const formatMoment = (local: string): string => new Date(local).toLocaleString('pt-BR');

@@ -7,9 +7,14 @@ import type { Marketplace } from './marketplaces';
 
 interface CatalogExchangeProps {
   marketplace: Marketplace;
-  /** True while the marketplace's menu has unknown dishes: menu changes aren't sent until the user presses a button. */
+  /**
+   * True if the marketplace's menu has dishes that ZarnFood doesn't know. No menu changes are sent then, until the user
+   * imports or replaces the marketplace's menu.
+   */
   isUndecided?: boolean;
-  /** The props for the download button, from `buttonProps` of `useTasks`. `upload` is the same for the upload button. */
+  /**
+   * The props for the download button, from `buttonProps` of `useTasks`. `upload` is the same for the upload button.
+   */
   download: { loading: boolean; disabled: boolean };
   upload: { loading: boolean; disabled: boolean };
   onDownload: (wipeLocal: boolean) => unknown;

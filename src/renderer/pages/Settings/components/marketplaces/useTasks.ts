@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 /**
- * For a group of buttons of which only one action may run at a time. The others are disabled while it runs:
+ * Lets a group of buttons run only one action at a time. While it runs, the other buttons are disabled:
  *
  *     <Button {...buttonProps('upload')} onClick={() => run('upload', upload)}>
  */
