@@ -173,7 +173,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
   await open('/customers');
 });
 
-test('switching pages loads the new page’s data, but not again that of the frame around it', async () => {
+test('switching pages loads the data of the new page, but doesn’t load the data of the sidebar and the header again', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();
   await see('1 cliente(s) fazem aniversário hoje!');
@@ -218,7 +218,7 @@ test('the search dialog (Ctrl+K) finds and opens a product by keyboard alone', a
   await page.waitForFunction(() => location.hash.startsWith('#/menu'));
 });
 
-test('the header shows the status of each sales channel, and its dialog pauses the web menu', async () => {
+test('the header shows the status of each sales channel, and a click on the web menu’s status lets the user pause it', async () => {
   await page.locator('header ::-p-text(iFood OFF)').click();
   await element('Ir para Configurações').click();
   await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');

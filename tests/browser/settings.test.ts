@@ -35,7 +35,7 @@ async function open(tab: string): Promise<void> {
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('restaurant settings: a postal code fills in the address, and changing one day stores all seven', async () => {
+test('a typed postal code fills in the restaurant’s address, and changing one day’s opening hours stores all seven days', async () => {
   await ask('restaurant:update', { addressZip: '99999-9999' });
   await open('Restaurante');
   await press('Salvar Dados do Restaurante');
@@ -53,7 +53,7 @@ test('restaurant settings: a postal code fills in the address, and changing one 
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
 
-test('delivery settings: changing the mode keeps the fees of the other modes, and the counter’s fee', async () => {
+test('choosing delivery fees by district keeps the fixed fee, the fees by distance and the counter’s delivery fee', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await open('Operações');
   await press('Salvar Configurações de Operação');
@@ -77,7 +77,7 @@ test('delivery settings: changing the mode keeps the fees of the other modes, an
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
-test('team settings: a new member signs in with their PIN, can’t once inactive, and can be removed', async () => {
+test('a new team member can sign in with their PIN until they are set to inactive, and can be removed', async () => {
   const fill = (field: string, text: string) => page.locator(`::-p-aria([name="${field}"][role="textbox"])`).fill(text);
   await open('Equipe & Comanda');
   await press('Adicionar Usuário');

@@ -107,7 +107,7 @@ test('renaming a team member keeps them inactive if another window has deactivat
   expect((await ask('comanda:listWaiters')).at(-1)).toMatchObject({ name: 'Rui Lima', active: false });
 });
 
-test('saving the register’s blind mode keeps the report sections that another window has changed meanwhile', async () => {
+test('saving the register’s settings keeps the report sections that another window has changed meanwhile', async () => {
   await openTab('Caixa');
   await press('Modo Cego no Fechamento');
   await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });

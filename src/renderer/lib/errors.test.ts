@@ -26,7 +26,7 @@ test('a successful request removes the toasts of its earlier failure and of inva
   expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);
 });
 
-test('a refusal with a prefix keeps its code, so that it isn’t reported as a fault of the program', async () => {
+test('adding a prefix to the message of a refused request keeps its code, so that it isn’t reported as a fault', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const refused = Promise.resolve({ success: false, error: 'Há estoque registrado.' } as const);
   await orReason(orThrow(refused).catch(rethrowWithPrefix('Erro ao excluir.')), 'Erro ao excluir.');

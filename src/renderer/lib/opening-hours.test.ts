@@ -14,7 +14,7 @@ test.each([
   expect(Object.values(week)).toEqual(WEEKDAYS.map(() => DEFAULT_DAY));
 });
 
-test('stored opening hours are kept, and an empty time gets the default one', () => {
+test('readWeek returns the stored opening hours, with the default time in place of an empty one', () => {
   const week = readWeek(
     JSON.stringify({ sex: { open: '18:00', close: '', active: true }, dom: { ...DEFAULT_DAY, active: false } }),
   );

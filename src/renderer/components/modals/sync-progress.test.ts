@@ -5,7 +5,7 @@ import { followSync, type SyncEntries } from './sync-progress';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a finished synchronization disappears after five seconds, unless the same provider has started again', () => {
+test('the progress of sending the menu disappears five seconds after the end, unless the menu is being sent again', () => {
   vi.useFakeTimers();
   const heard = new Map<string, (progress: SyncProgress) => void>();
   let entries: SyncEntries = {};

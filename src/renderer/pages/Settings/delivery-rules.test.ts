@@ -6,7 +6,7 @@ import { addRange, byDistance, readDeliveryRules } from './delivery-rules';
 
 const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
 
-test('without stored delivery rules, the restaurant’s former delivery fee stays', () => {
+test('if no delivery rules are stored, the default rules have the counter’s delivery fee', () => {
   expect(readDeliveryRules(null, restaurant)).toMatchObject({
     mode: 'fixed',
     fee: 8,
@@ -15,7 +15,7 @@ test('without stored delivery rules, the restaurant’s former delivery fee stay
   });
 });
 
-test('stored delivery rules get no default fees, and keep fields that this page doesn’t know', () => {
+test('stored delivery rules aren’t filled up with default fees, and keep fields that this page doesn’t know', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });

@@ -12,7 +12,7 @@ test('a new coupon has its code in capital letters without spaces, and its disco
   );
 });
 
-test('a coupon with a used code or without a value can’t be created', () => {
+test('a coupon can’t be created with the code of another coupon, or without a value', () => {
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'sextou15' }, [{ ...coupon, active: false }])).toContain('Já existe');
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'B', value: null }, [])).toContain('maior que zero');
 });
@@ -25,7 +25,7 @@ test('a coupon is valid until the end of its last day', () => {
   ]);
 });
 
-test('a scheduled notice ends at its exact time, and an instant one never, even if an end was typed before', () => {
+test('a scheduled notice ends at its exact time, but an instant notice never ends, even if an end was typed', () => {
   const planned = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
   const notice = makeNotice({ ...planned, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);

@@ -14,11 +14,11 @@ const broken = async () => {
 };
 
 test.each([
-  ['a successful upload', 'Configurações salvas e sincronizadas!', async () => ({ success: true })],
-  ['a refused upload', 'Configurações salvas, mas ainda não estão no cardápio digital', refused],
-  ['saving without a web menu', 'Configurações salvas!', nowhere],
-  ['a lost connection', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
-])('after %s, the toast says "%s"', async (_case, title, upload) => {
+  ['succeeds', 'Configurações salvas e sincronizadas!', async () => ({ success: true })],
+  ['is refused', 'Configurações salvas, mas ainda não estão no cardápio digital', refused],
+  ['isn’t possible because there is none', 'Configurações salvas!', nowhere],
+  ['fails because the connection is lost', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
+])('if sending saved settings to the web menu %s, the toast says "%s"', async (_case, title, upload) => {
   vi.stubGlobal('window', { desktop: { invoke: upload } });
   await syncWebMenu('Configurações salvas');
   expect(toast.getHistory().at(-1)).toMatchObject({ title });
