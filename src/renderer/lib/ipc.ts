@@ -56,7 +56,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
   if (next) renewSession(next, token);
   // The body is empty if the handler returns nothing.
   if (response.ok) return text ? JSON.parse(text) : undefined;
-  // The session has expired, or the user was removed from the team. After the next sign-in, the same page opens again.
+  // Sign the user out: the session has expired, or the user was removed from the team. After the next sign-in, the same
+  // page opens again.
   if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
   const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
@@ -76,7 +77,7 @@ function renewSession(next: string, last: string | null): void {
   if (browserSession.token() === last) browserSession.keep(user, next);
 }
 
-/** The client for code outside components, such as stores. Components use `useIpc`. */
+/** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
   // The browser stores the token only if the user wants to stay signed in. Otherwise only `useAuthStore` has it.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),

@@ -14,7 +14,10 @@ export class RequestRefused extends Error {
   }
 }
 
-/** Texts for refusals by their `code`. The messages that come with these codes are in English, for other programs. */
+/**
+ * The Portuguese messages for refused requests, by the refusal's `code`. The back end's own messages for these codes
+ * are in English, because other programs get them, too.
+ */
 const TEXTS: Readonly<Record<string, string>> = {
   order_not_found: 'O pedido não existe mais.',
   status_not_allowed: 'O status deste pedido já tinha mudado. Atualize a tela e confira.',

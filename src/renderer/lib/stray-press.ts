@@ -1,5 +1,6 @@
 /**
- * After an element has moved, presses on it are ignored for this many milliseconds: they may be meant for another one.
+ * After an element has moved, presses on it are ignored for this many milliseconds. The user may have aimed at the
+ * element that was in this place before.
  */
 const SETTLING_MS = 700;
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
 
-/** Simulates a restart: the store's memory is empty, but a stored session is still there. */
+/** Simulates a restart of the program: the user in memory is lost, but a stored session is still there. */
 async function start() {
   vi.resetModules();
   return (await import('./auth-store')).useAuthStore;

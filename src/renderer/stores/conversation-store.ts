@@ -44,7 +44,10 @@ interface ConversationState {
   selectedConversationId: number | null;
   /** The messages of the selected chat, oldest first. */
   messages: Message[];
-  /** The id of the first message that was unread when the chat was opened. Null if all were read, or staff answered. */
+  /**
+   * The id of the first message that was unread when the chat was opened. Null if there was none, or after staff have
+   * answered.
+   */
   unreadSince: number | null;
   /** The unsent messages of all chats, oldest first. */
   outgoing: OutgoingMessage[];
@@ -93,7 +96,10 @@ let pollTimer: ReturnType<typeof setInterval> | undefined;
 export const useConversationStore = create<ConversationState>()((set, get) => {
   /** The ids of messages that were counted as unread. Each message is announced twice: as a message and as a notice. */
   const seen = new Set<number>();
-  /** Counts the changes of carts on this screen. If it has risen during a read, the result is outdated and dropped. */
+  /**
+   * How many changes of carts were made on this screen. If the number has risen while a cart was being read from the
+   * back end, that cart is outdated and isn't shown.
+   */
   let sessionChanges = 0;
   /** For each chat, the promise that resolves when its last message is sent. */
   const sendings = new Map<number, Promise<void>>();

@@ -12,9 +12,9 @@ interface NineFoodState extends MarketplaceState {
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Replaces 99Food's menu with ours. */
+  /** Replaces 99Food's menu with ZarnFood's menu. */
   syncCatalog: () => Promise<boolean>;
-  /** Downloads 99Food's menu. With `wipeLocal` it replaces ours, otherwise it is merged into ours. */
+  /** Downloads 99Food's menu. With `wipeLocal` it replaces ZarnFood's menu, otherwise it is merged into that. */
   downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
   /** Changes the given settings. The others stay as they are. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;

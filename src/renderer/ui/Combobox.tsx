@@ -69,7 +69,7 @@ export function Combobox<Value>({
           ref={ref}
           onBlur={onBlur}
           onKeyDown={(event) => {
-            // With the list closed, Escape would clear the choice. The key is meant for the dialog around the field.
+            // While the list is closed, Escape must close the dialog around the field, and not clear the choice.
             if (event.key === 'Escape' && event.currentTarget.ariaExpanded === 'false') event.preventBaseUIHandler();
           }}
           aria-label={label}

@@ -190,8 +190,8 @@ const openOverlays: symbol[] = [];
 const handledEscapes = new WeakSet<Event>();
 
 /**
- * Returns a function that is true if this dialog may handle an Escape event. Dialogs opened by different parts of the
- * page all receive the event, but only the top one may close.
+ * Returns a function that tells whether this dialog may handle an Escape event. All open dialogs receive the event if
+ * different parts of the page have opened them, but only the top one may close.
  */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));

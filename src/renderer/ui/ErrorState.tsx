@@ -10,7 +10,7 @@ export interface ErrorStateProps {
   className?: string;
 }
 
-/** Stands in for the one part of a screen whose request failed. The rest of the screen stays usable. */
+/** An error message in place of the part of a screen whose data couldn't be loaded. The rest of it stays usable. */
 export function ErrorState({ message, onRetry, className }: ErrorStateProps) {
   return (
     <div

@@ -5,7 +5,7 @@ import { ErrorState } from './ErrorState';
 import { SkeletonRows } from './Skeleton';
 
 export interface LoadedProps<Data> {
-  /** What `useRequest` returned. */
+  /** The result of `useRequest`. */
   request: RequestState<Data>;
   /** Shown until the first response arrives. It should be as large as the data, so that nothing moves then. */
   skeleton?: ReactNode;

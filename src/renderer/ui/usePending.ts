@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 /**
- * Wraps an action. `pending` is true until the promise that the action returned settles. Calling `run` in that time
- * does nothing, so that a double tap doesn't pay twice.
+ * Prevents an action from running twice at the same time, so that a double tap doesn't pay twice. `run` starts the
+ * action. Until the promise that it returns settles, `pending` is true and `run` does nothing.
  */
 export function usePending<Args extends unknown[]>(
   action: ((...args: Args) => unknown) | undefined,

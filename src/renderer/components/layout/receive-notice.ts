@@ -11,7 +11,7 @@ import { playSound } from './sounds';
 /** Notifications of one kind that arrived while the toast of the first one was still visible. They share one toast. */
 interface Burst {
   count: number;
-  /** Only for new orders: the first order's number, and the id of their common entry in the list under the bell. */
+  /** Only for new orders, which share one entry in the list under the bell: its id, and the first order's number. */
   entry?: { firstOrder: number | string; id: string };
 }
 

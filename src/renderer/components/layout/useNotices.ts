@@ -21,9 +21,9 @@ export function useNotices(): void {
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
       on('system:reconnected', readAll),
-      // The attendant may have handed a customer over to staff: the sidebar shows the number of waiting chats.
+      // The sidebar shows how many chats wait for staff. The attendant may just have handed one over to them.
       on('conversation:updated', readChats),
-      // When the attendant is switched off, the chats that it hasn't answered wait for staff.
+      // The attendant may have been switched off. The chats that it hasn't answered then wait for staff, too.
       on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),

@@ -40,7 +40,7 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   return children;
 }
 
-/** Validates the stored session. Afterwards the session store has either a user confirmed by the back end, or none. */
+/** Validates the stored session. Afterwards `useAuthStore` has either a user that the back end confirmed, or none. */
 async function checkSession(): Promise<void> {
   const { token, user, logout } = useAuthStore.getState();
   if (!token) {

@@ -7,7 +7,8 @@ interface RecordDialogProps extends Pick<
   'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
 > {
   /**
-   * The requests whose data the form shows. It can't be saved until all are loaded, or missing fields would be erased.
+   * The requests whose data the form shows. The form can't be saved until all are loaded, because saving would erase
+   * the fields that are still missing.
    */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
   /** The error message if one of the `needs` couldn't be loaded. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 interface StepProps {
   title: string;
   description?: string;
-  /** Stands beside the title. */
+  /** A button beside the title. */
   action?: ReactNode;
   /** The buttons, with the most usual one last. */
   footer: ReactNode;

@@ -11,8 +11,8 @@ const METHODS = [
 ] as const;
 
 /**
- * Chooses where 99Food's orders are accepted: in ZarnFood or on 99Food's tablet. The selected button can be pressed,
- * too: 99Food may still use the former method for a store that was connected again.
+ * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The selected button can be pressed
+ * again: after the store was disconnected and connected again, 99Food may still use the other method.
  */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();

@@ -64,8 +64,8 @@ export function NineFoodPairing() {
 }
 
 /**
- * Returns the stores to choose from if 99Food has found several. Undefined if the answer is a success or a real
- * failure.
+ * Returns the stores to choose from if 99Food has found several. Undefined if a store was connected, or if the request
+ * failed for another reason.
  */
 function readChoice(answer: NineFoodBinding): { shops: NineFoodShop[]; text: string } | undefined {
   if (answer.success) return undefined;

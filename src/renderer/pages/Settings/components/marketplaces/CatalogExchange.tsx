@@ -8,8 +8,8 @@ import type { Marketplace } from './marketplaces';
 interface CatalogExchangeProps {
   marketplace: Marketplace;
   /**
-   * True if the marketplace's menu has dishes that ZarnFood doesn't know. No menu changes are sent then, until the user
-   * imports or replaces the marketplace's menu.
+   * True if the marketplace's menu has dishes that ZarnFood doesn't know. ZarnFood then sends no menu changes until the
+   * user imports or replaces that menu.
    */
   isUndecided?: boolean;
   /**
