@@ -415,6 +415,9 @@ describe('single products', () => {
     menuService.updateProduct({ id, price: 70, description: 'b'.repeat(501) });
     await expect(catalog.syncChange(id)).rejects.toThrow('excedeu 500');
     expect(peer.catalog.items).toMatchObject([{ index: 0, price: { value: 70 } }]);
+    peer.catalog.items[0]!.price = { value: 49, originalValue: 70 }; // staff make an offer at iFood
+    await expect(catalog.syncChange(id)).rejects.toThrow('excedeu 500');
+    expect(peer.catalog.items).toMatchObject([{ price: { value: 49 } }]);
   });
 
   test.each([

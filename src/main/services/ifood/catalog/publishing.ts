@@ -15,7 +15,7 @@ import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/ca
 import { addressOf, bringPictures, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { unsentParts } from '../../sync/queued-changes';
+import { settlePrice, unsentParts } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { type IFoodAnswer, isRejected } from '../api';
 import { ensureCategory, isCategoryOn, isOnSaleIn } from './categories';
@@ -91,8 +91,13 @@ export async function syncProduct(
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
     if (!itemId) throw error;
-    const value = priceAt(IFOOD, current!);
-    if (changed & CHANGED.price && value > 0) await patch('/items/price', { itemId, price: { value } });
+    const priceNow = () => priceAt(IFOOD, readOffer(productId)?.product ?? current!);
+    const value = priceNow();
+    if (changed & CHANGED.price && value > 0) {
+      const { ok } = await patch('/items/price', { itemId, price: { value } });
+      // The retries leave the price out, or they would end an offer that staff have made at iFood meanwhile.
+      if (ok && priceNow() === value) settlePrice('ifood', productId);
+    }
     if (changed & CHANGED.status) await switchItem(itemId, await isOnSaleAtIfood(current!, menuCache));
     throw error;
   }
