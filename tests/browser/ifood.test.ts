@@ -78,7 +78,7 @@ test('iFood’s menu is imported, and an upload adds the dishes that were create
   expect(names.toSorted()).toEqual(['Calabresa', 'Guaraná 2L', 'Margherita', 'Napolitana']);
 });
 
-/** Makes the hub fetch new events at once, as opening the store does. Otherwise it does so only every 30 seconds. */
+/** Opens the store, which makes the hub fetch new events at once. Otherwise it does so every 30 seconds. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
 test('staff see the photo of a dispute, propose a refund, and accept the cancellation after the customer refuses', async () => {

@@ -56,7 +56,7 @@ function confirmAutomatically(): void {
 
 beforeEach(async () => {
   await startOver();
-  await webMenu.poll(); // removes the orders that the previous test has left at the server
+  await webMenu.poll(); // fetches the orders that the previous test has left at the server
   await startOver();
   db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
   db.insert(tables).values({ number: 7 }).run();
@@ -117,8 +117,7 @@ describe('orders', () => {
   test('a customer who is known from WhatsApp is recognised by phone, and gets the name from the order', async () => {
     order({ phone: '(55) 99999-1234', address: 'Rua A, 1' });
     await webMenu.poll();
-    // A customer who is known from WhatsApp, where each number begins with 55, is recognised. They had no name yet, and
-    // get the one from this order.
+    // The customer has written by WhatsApp, which stores numbers with the country code 55, but no real name.
     db.update(customers).set({ name: 'Cliente WhatsApp' }).run();
     order({ phone: '5555999991234', name: 'Lia', address: 'Rua B' });
     await webMenu.poll();
@@ -131,7 +130,7 @@ describe('orders', () => {
     [{ discount: 80 }, { total: 0 }],
     [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
     [{ name: 'M'.repeat(3000) }, { externalCustomerName: 'M'.repeat(60) }],
-    // the customer typed their phone number into the wrong field
+    // This customer typed their phone number into the wrong field.
     [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }],
     [
       { phone: '', type: 'DELIVERY' },
@@ -224,7 +223,7 @@ describe('orders', () => {
     await webMenu.poll();
     const { id } = stored()[0]!;
     startOutbox();
-    // any successful HTTP status counts as accepted
+    // Any successful HTTP status means that the status was received.
     central.behave('/sync/orders/update-status', { status: 200, body: 'OK' }, 1);
     const steps: OrderStatus[] = [
       'confirmed',
@@ -319,7 +318,7 @@ describe('the catalogue', () => {
     await webMenu.syncCatalogImmediately();
     const shown = () => there.catalogue!.categories[0]!.products.map(({ imageBase64 }) => imageBase64);
     const dishes = there.catalogue!.categories[0]!.products;
-    // the dish has got this picture since the backup
+    // Since the backup, the dish has got another picture.
     Object.assign(dishes.at(-1)!, { imageUrl: 'media://images/products/nova.png', imageBase64: btoa('nova') });
     const before = shown();
 

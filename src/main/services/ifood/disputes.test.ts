@@ -127,12 +127,12 @@ test('a message that staff add to a proposal is kept in the history, but not sen
 test('a partial cancellation lowers the total once, even if it is accepted twice and reported by iFood as well', async () => {
   const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
   ask(part);
-  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // from two windows
+  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // staff answer in two windows at once
   expect((await Promise.allSettled(answers)).map((sent) => sent.status)).toEqual(['fulfilled', 'rejected']);
   settle({ status: 'ACCEPTED' });
   expect(order().total).toBe(45);
   ask(part);
-  settle({ status: 'ACCEPTED' }); // in iFood's own portal
+  settle({ status: 'ACCEPTED' }); // the restaurant has accepted in iFood's own portal
   expect(order().total).toBe(40);
   ask({ ...part, timeoutAction: 'REJECT_CANCELLATION' });
   settle({ status: 'EXPIRED' });
@@ -167,7 +167,7 @@ test('a partial cancellation after the delivery lowers the payout, and each refu
   };
   financialService.processIFoodOnlineOrder(order(), { ...terms, payoutPlan: '1_week', anticipationEnabled: false });
   ask({ action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } });
-  settle({ status: 'ACCEPTED' }); // in iFood's own portal
+  settle({ status: 'ACCEPTED' }); // the restaurant has accepted in iFood's own portal
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
 
   const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });

@@ -271,7 +271,7 @@ test('if iFood refuses a cancellation, the order gets back its status at iFood a
 
   const announced = recordAnnouncements();
   answers.set('GET /order/v1.0/orders/a', { status: 500 });
-  // the order's status isn't known yet, so the event is left for the next time
+  // iFood doesn't send the order's status, so the event isn't acknowledged and comes again.
   expect(await poll(event('2', 'CARF', 'a'))).toEqual([]);
   knows('a', { ...details, orderStatus: 'CONFIRMED' });
   await poll(event('2', 'CARF', 'a'));
@@ -284,7 +284,7 @@ test('if iFood refuses a cancellation, the order gets back its status at iFood a
 
   knows('a', { ...details, orderStatus: 'CONCLUDED' });
   for (const id of ['3', '4']) {
-    await callOff(); // the second time, the order is delivered already
+    await callOff(); // in the second pass, the order was delivered before
     await poll(event(id, 'CARF', 'a'));
     expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
   }
@@ -327,7 +327,7 @@ test('after a restore, open orders get their final status from iFood, but a conf
   knows('b', { ...settled, orderStatus: 'CANCELLED' });
   knows('c', { ...settled, orderStatus: 'CONFIRMED' });
   await catchUpAfterRestore();
-  // no backup was restored, so nothing changes
+  // No backup was restored, so nothing changes.
   expect(stored().map(({ status }) => status)).toEqual(['new', 'new', 'new']);
   writeSetting('backup_restored_at', Date.now() + 1000);
   await catchUpAfterRestore();

@@ -79,7 +79,8 @@ test('a second computer serves the store only after staff take it over there, an
     connected: true,
     pairedElsewhere: false,
     merchantId,
-    settings: { payoutPlan: '1_week', autoConfirm: false }, // this computer's own setting
+    // `autoConfirm` is this computer's own setting, not the copied one
+    settings: { payoutPlan: '1_week', autoConfirm: false },
   });
   await vi.waitFor(() => expect(account.ifoodSession!.keeper).not.toBe('de outro'));
 
