@@ -115,8 +115,8 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
 }
 
 /**
- * Finds the dispute that iFood has settled. iFood may use a new id: then the order's open dispute is meant. Or the
- * dispute began before this store was paired: then it is stored now.
+ * Returns the id of the dispute that iFood has settled. If `disputeId` is unknown, iFood has given a new id to the
+ * order's open dispute. If there is no open one, the dispute began before this store was paired, and is stored now.
  */
 function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);

@@ -209,7 +209,7 @@ function restoreSession(copy: CopiedSession): void {
   const merchantId = copy.merchantId || null;
   const isActive = copy.status === 'active' && merchantId !== null;
   const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
-  // Orders are confirmed automatically as this computer's own switch says, which may differ from the copy.
+  // `autoConfirm` isn't taken from the copy: it follows this computer's own setting, which may differ.
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   transaction(() => {
     if (merchantId) prepareForStore(merchantId);

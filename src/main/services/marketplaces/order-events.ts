@@ -66,9 +66,10 @@ export class OrderEvents {
   }
 
   /**
-   * True if an event from `since` needs no action any more, because of the order's newer statuses (`next`): the order
-   * has ended, or it is ready or on its way, so it was cooked while this computer was offline. The latter counts only
-   * for events older than ten minutes, because some restaurants mark an order as sent as soon as they accept it.
+   * True if an event from `since` needs no action any more, because the order's later statuses (`next`) say that it has
+   * ended. If the event is older than ten minutes, "ready" and "on its way" count as well: the order was cooked while
+   * this computer was offline. For newer events they don't, because some restaurants mark an order as sent as soon as
+   * they accept it.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
@@ -76,7 +77,7 @@ export class OrderEvents {
   }
 
   /**
-   * Fetches a new order and returns the function that stores it. One that is `over` already is stored only for the
+   * Fetches a new order and returns the function that stores it. An order that is `over` already is only stored for the
    * reports: it isn't confirmed, and staff aren't notified.
    */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
@@ -164,8 +165,8 @@ export class OrderEvents {
   }
 
   /**
-   * Starts the automatic confirmation, if it is switched on. Until the marketplace accepts it, the order stays new: if
-   * it refuses, the kitchen would have cooked for nothing.
+   * Starts the automatic confirmation, if it is switched on. The order stays new until the marketplace has accepted it,
+   * so that the kitchen doesn't cook an order that is refused.
    */
   private confirmIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
