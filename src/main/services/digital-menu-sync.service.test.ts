@@ -177,7 +177,7 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('an order for an unknown table waits until the table exists, and staff confirm it if that took hours', async () => {
+  test('an order for an unknown table waits until the table exists, and must be confirmed by staff after hours', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     await webMenu.poll();
@@ -195,7 +195,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('after hours without contact to the web menu, staff confirm the first orders', async () => {
+  test('the first order after hours without contact to the web menu must be confirmed by staff', async () => {
     confirmAutomatically();
     // An order that was made last night, after this computer was switched off.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
@@ -209,7 +209,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('staff confirm an order for delivery that was made although deliveries are switched off', async () => {
+  test('an order for delivery must be confirmed by staff while deliveries are switched off', async () => {
     confirmAutomatically();
     // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
@@ -355,7 +355,7 @@ describe('the catalogue', () => {
   });
 });
 
-test('only resuming the web menu uploads an unchanged menu again, and not a start of the program', async () => {
+test('an unchanged menu is uploaded again when the web menu is resumed, but not when the program starts', async () => {
   await webMenu.syncCatalogImmediately();
   webMenu.start();
   expect(changesFor('digital_menu')).toEqual([]);
