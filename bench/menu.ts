@@ -41,7 +41,8 @@ await compare('lista de 1.000 produtos', 2, {
   bare: () => bareList.all(),
 });
 
-// The plain SQL baseline writes the same rows as the program, including the queue entry for the web menu.
+// The program's time is compared with that of plain SQL, which stores the same rows: the dish and its queue entry for
+// the web menu.
 const queue = sqlite.prepare(`
   INSERT INTO menu_sync_queue (platform, entity_type, entity_id, action, scheduled_for)
   VALUES ('digital_menu', 'product', ?, 'upsert', datetime('now', '+5 seconds'))

@@ -81,7 +81,7 @@ function storeHistory(): void {
     SELECT id, ${pizza.id}, 'Pizza', 40, 1, 40 FROM orders WHERE status IN ('delivered', 'cancelled')`);
 }
 
-/** Writes the same rows as a sale with plain SQL: the baseline that createOrder is compared with. */
+/** Returns a function that stores a sale's rows with plain SQL. The time of `createOrder` is compared with its time. */
 function bareSale(): () => unknown {
   const insertOrder = sqlite.prepare(`
     INSERT INTO orders (source, status, order_type, subtotal, total, payment_method, payment_status, customer_id, cash_session_id, confirmed_at)

@@ -22,7 +22,7 @@ const { countSalesYear, storeSalesYear } = await import('@tests/support/sales-ye
 
 const YEAR = new Date().getFullYear() - 1;
 const ORDERS = 200_000;
-/** Each report is repeated for this long. A short one runs more often, because a single run varies too much. */
+/** Each report is repeated for this long, and its fastest run counts, because the times of single runs vary a lot. */
 const MS_FOR_EACH = 2000;
 const BOUND = 3;
 

@@ -20,7 +20,7 @@ const env = {
 const openDatabase = `new (require('better-sqlite3'))(${JSON.stringify(join(folder, 'restaurante.db'))})`;
 
 const times = { ours: [] as number[], bare: [] as number[] };
-await startHub(); // the first start also makes the database
+await startHub(); // not measured, because the first start also creates the database
 for (let round = 0; round < ROUNDS; round++) {
   times.ours.push(await startHub());
   times.bare.push(await startNode());

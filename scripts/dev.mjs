@@ -17,7 +17,7 @@ await pages.listen();
 let hub;
 let restarting = Promise.resolve();
 
-// A folder of its own: `npm start` may be running the program in dist/main.
+// The back end is built into a folder of its own, because `npm start` may be running the program in dist/main.
 const backEnd = await vite.build({
   configFile: join(root, 'vite.main.config.ts'),
   logLevel: 'warn',

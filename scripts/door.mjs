@@ -6,7 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { root } from './setup.mjs';
 
 /**
- * A socket that accepts connections while a hub runs from this folder. The system closes it even if the hub crashes.
+ * The path of a socket on which a running hub listens. `npm start` connects to it to find out whether a hub is running
+ * from this folder. The system closes the socket even if the hub crashes.
  */
 const DOOR = process.platform === 'win32' ? join('\\\\?\\pipe', root, 'hub') : join(root, 'dist', 'hub');
 
@@ -28,7 +29,10 @@ const isAnswered = () =>
     call.on('error', () => answer(false));
   });
 
-/** Opens the socket, unless another hub has opened it: two may run from this folder with different data folders. */
+/**
+ * Opens the socket, unless another hub has opened it already. Two hubs may run from this folder if they have different
+ * data folders.
+ */
 export async function openDoor() {
   if (await isAnswered()) return;
   if (process.platform !== 'win32') rmSync(DOOR, { force: true }); // a killed hub leaves its socket file behind

@@ -19,15 +19,16 @@ const BUILDS = [
 ];
 const COMMON_SOURCES = ['package.json', 'package-lock.json', 'tsconfig.json'];
 
-// npm compiles better-sqlite3 if it can't download a ready binary. With Node's own headers, which may be beside it,
-// that needs no download either.
+// npm compiles better-sqlite3 if it can't download a ready binary. Compiling needs Node's headers. If this installation
+// of Node includes them, npm uses those, and has nothing to download.
 const nodeFolder = resolve(process.execPath, '../..');
 if (existsSync(join(nodeFolder, 'include/node/node.h'))) {
   process.env.npm_package_config_node_gyp_nodedir ??= nodeFolder;
 }
 
 /**
- * Runs a command in the project's folder and returns its exit code. It needs a shell: on Windows, npm is a .cmd file.
+ * Runs a command in the project's folder and returns its exit code. The command runs in a shell, because npm is a .cmd
+ * file on Windows, which can't be started without one.
  */
 export function run(command, options = {}) {
   return spawnSync(command, { cwd: root, stdio: 'inherit', shell: true, ...options }).status ?? 1;
@@ -84,7 +85,7 @@ function rebuildForThisNode() {
   const abi = process.versions.modules;
   const builtFor = readBuiltAbi();
   if (builtFor === abi) return;
-  // It is empty after a fresh install, whose binary is right already, and while another process is writing the file.
+  // `builtFor` is empty after a fresh install, whose binary already fits, and while another process writes the file.
   if (builtFor) mustRun('npm rebuild better-sqlite3');
   writeFileSync(ABI_FILE, abi);
 }
@@ -99,7 +100,7 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
 
   const release = await takeTurn();
   try {
-    // Tests set NODE_ENV=test and build, too, and `npm start` later runs that build: it must be the fast one.
+    // Always builds for production, even in tests, which set NODE_ENV=test: `npm start` later runs the same build.
     process.env.NODE_ENV = 'production';
     const vite = await import('vite');
     for (const part of wanted.filter(isStale)) {
@@ -151,8 +152,9 @@ async function replaceFolder(folder, successor) {
 }
 
 /**
- * Locks the build and returns what releases it: test files start side by side, so one builds while the others wait. The
- * lock is a SQLite one, which the system releases even if the process is killed.
+ * Waits until no other process is building, and locks the build: several test files start at the same time, and each
+ * wants to build. Returns a function that releases the lock. It is the lock of a SQLite file, which the system releases
+ * even if the process is killed.
  */
 async function takeTurn() {
   mkdirSync(join(root, 'dist'), { recursive: true });

@@ -24,7 +24,8 @@ test('a second hub on the same data folder is refused, and a killed one leaves t
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
   await first.kill();
-  // On Windows, process.kill() ends the process at once: the hub must not let a library pass the signal on with it.
+  // Imitates Windows, where process.kill() ends the process at once. If a library called it when the hub gets a signal,
+  // the hub couldn't close its database.
   const next = await startHub({ dataFolder, env: beforehand('process.kill = () => process.exit(1)') });
   expect(new URL(next.url).port).toBe(new URL(first.url).port); // another port would lose the pages' local storage
   expect(next.url).not.toBe(first.url);

@@ -101,7 +101,7 @@ async function startServices(): Promise<void> {
   await attemptStart('[ZarnZap] Erro:', () => zarnZapService.start());
   await attemptStart('[Printer] Erro:', () => printerService.init());
   await attemptStart('[Waiter] Erro:', () => waiterService.start());
-  // Before the marketplaces, whose servers may answer slowly: the outbox prints the kitchen's tickets.
+  // The outbox prints the kitchen's tickets, so it starts before the marketplaces, whose servers may answer slowly.
   await attemptStart('[Outbox] Erro ao iniciar:', () => startOutbox());
   await attemptStart('[IFood] Erro:', () => ifoodService.autoStart());
   await attemptStart('[99Food] Erro:', () => ninefoodService.autoStart());

@@ -17,12 +17,15 @@ const signedIn =
       ? { status: 200, body: { success: true, response: answer(body) } }
       : { status: 401, body: { error: 'Sessão expirada' } };
 
-/** The text that a file's bytes spell. Real photos and recordings aren't text, so they get a fixed one. */
+/**
+ * Transcribes a voice note. Tests send a text file as the recording, and get its text back. A real recording isn't
+ * text, and gets a fixed transcription.
+ */
 const wordsIn = (text: string) => (text.includes('\uFFFD') ? 'algo que só uma pessoa entende' : text);
 
 /**
- * A stand-in for the central server's AI. It reads the same menu from every photo, paints each dish in its own colour,
- * transcribes a voice note to the text that its bytes spell, and answers customers with the script in `attendant.ts`.
+ * A stand-in for the central server's AI. It reads the same menu from every photo, creates a picture of a single colour
+ * for each dish, transcribes voice notes, and answers customers with the script in `attendant.ts`.
  */
 export const aiRoutes: Record<string, Route> = {
   '/api/ai/extract-menu': signedIn(() => ({

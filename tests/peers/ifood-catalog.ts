@@ -83,7 +83,7 @@ export class IfoodCatalog {
     return this.categories.flatMap(({ items }) => items);
   }
 
-  /** Stores a photo and answers its path. Tests that put the stand-in's address before it can download the photo. */
+  /** Stores a photo and returns its path. To download the photo, a test puts the stand-in's address before the path. */
   private keepPicture = (bytes: Buffer): string => this.pictures.keep(bytes).slice(this.url().length + 1);
 
   /** Fills the store with a menu that was typed into iFood's own page. */

@@ -1,6 +1,9 @@
 const NAMES = ['Bia Nogueira', 'José Antônio', 'Lívia', 'Rui Sá'];
 
-/** One of three ways to pay: at iFood without a method, which counts for the payouts, by card at iFood, or in cash. */
+/**
+ * Returns one of three payments, in turn: online at iFood without a named method, online by card, or in cash on
+ * delivery. iFood's payouts are tested with the first kind.
+ */
 const payments = (number: number, total: number) =>
   [
     { prepaid: total, pending: 0, methods: [] },

@@ -12,7 +12,7 @@ export class PictureShelf {
     this.url = url;
   }
 
-  /** Stores a photo and answers its address. */
+  /** Stores a photo and returns its URL. */
   keep(bytes: Buffer): string {
     const name = `${createHash('md5').update(bytes).digest('hex')}.png`;
     this.pictures.set(name, bytes);

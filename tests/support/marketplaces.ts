@@ -10,7 +10,8 @@ import { startNinefood } from '../peers/ninefood';
 import { openRestaurant } from './restaurant';
 
 /**
- * Starts a hub with stores at iFood's and 99Food's stand-ins. `options` restarts it with the same data after a crash.
+ * Starts a hub that is paired with stores at iFood's and 99Food's stand-ins. To start it again with the same data, pass
+ * the returned `options` to `startHub`.
  */
 export async function openAtMarketplaces() {
   const ifood = await startIfood();

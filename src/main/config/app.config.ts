@@ -8,7 +8,7 @@ const override = (name: string, builtIn: string): string => process.env[name] ||
 /** Reads a URL without the slashes at its end, because the paths that are appended to it begin with one. */
 const address = (name: string, builtIn: string): string => override(name, builtIn).replace(/\/+$/, '');
 
-/** Reads a time span such as `12h`. One with a typing error is ignored, or nobody could sign in any more. */
+/** Reads a time span such as `12h`. A mistyped one is ignored, because nobody could sign in with an invalid one. */
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 

@@ -9,7 +9,10 @@ import { userDataFolder } from './paths';
 interface Secrets {
   /** Signs the session tokens of users and waiters. */
   jwtSecret: string;
-  /** Both are used to encrypt stored passwords and tokens, which can't be decrypted any more if one of them changes. */
+  /**
+   * This and `encryptionFallback` encrypt stored passwords and tokens. If one of the two changes, those can't be
+   * decrypted any more.
+   */
   encryptionSalt: string;
   encryptionFallback: string;
 }
@@ -37,8 +40,8 @@ function readOwn(): Secrets | undefined {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
     // A damaged file is replaced by new secrets: everybody must sign in again, and stored passwords and tokens can't be
-    // decrypted any more. If the file only can't be opened right now, the start fails, because its secrets may still be
-    // good.
+    // decrypted any more. But if the file can't be opened, it may be undamaged. Then the start fails, and the file
+    // stays.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

@@ -7,7 +7,7 @@ import type Database from 'better-sqlite3';
  * database has the last mark of a backup, that backup is an earlier copy of it. The column `numbers` beside the mark
  * says how the ids in the database relate to those in the backup:
  * - null: all rows still have the ids that they have in the backup.
- * - `{}`: so do the backup's rows, but a restore has added another computer's rows since.
+ * - `{}`: the backup's rows still have these ids, but a restore has added another computer's rows since.
  * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of the database is order 1 of the backup.
  *
  * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get
@@ -55,8 +55,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions had one mark for all backups, the date when the restaurant was created. With that mark, the backup
-  // may also be a later one, or another computer's: then it has rows that are missing in the present database.
+  // Earlier versions gave all backups the same mark, the date when the restaurant was created. So this mark doesn't
+  // prove that the backup is an earlier copy. It isn't one if it has rows that the present database lacks.
   const isOldMark = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isOldMark && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
@@ -64,8 +64,9 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Finds the backups that are earlier copies of both databases, and returns how the original database's ids differ from
- * the ids in each. Backups whose ids have changed in the restored one are left out.
+ * Both databases may contain the rows of the same older backup. For each such older backup, returns how the ids of
+ * these rows in `original` differ from their ids in `backup`. Older backups whose rows have new ids in `backup` are
+ * left out.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
   return connection
@@ -96,7 +97,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, [lastOriginal, lastNew]]) => {
       const [lastBeforeMark, lastInMarked] = earlier[table] ?? [0, 0];
-      // Both offsets hold for the rows after the later of the two ids.
+      // Adds up two changes of ids: from the marked backup to `original`, and from `original` to the restored backup.
+      // Each applies only to the rows after a certain id, so both apply only to the rows after the higher of the two.
       const last = Math.max(lastBeforeMark, lastOriginal);
       return [table, [last - lastOriginal + lastNew, last - lastBeforeMark + lastInMarked]];
     });

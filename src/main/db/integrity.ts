@@ -4,8 +4,8 @@ import { Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
 /**
- * The code of a worker thread. It can't import the program's modules. The copy is made in one step: between several
- * steps, each sale would make SQLite start again from the beginning.
+ * The code of a worker thread. It can't import the program's modules. The copy is made in a single step. If it took
+ * several, each sale between two of them would make SQLite start the copy again.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');
@@ -34,12 +34,12 @@ const COPY_AND_CHECK = `
 `;
 
 /**
- * Throws the same errors as SQLite if the database file is damaged. The whole file is read, which takes seconds on a
- * slow disk. So a worker thread does it, and sales go on. Afterwards the file needs no journal beside it.
+ * Reads the whole database file, and throws an SQLite error if it is damaged. On a slow disk this takes seconds, so a
+ * worker thread does it while sales go on. Afterwards all data are in this one file, without a journal beside it.
  */
 export const checkIntegrity = (file: string): Promise<void> => runBeside({ file });
 
-/** Copies a database that is in use, as it is at one moment. Throws if the copy is damaged. */
+/** Copies a database while the program is using it. Throws if the copy is damaged. */
 export const copyDatabase = (source: string, file: string): Promise<void> => runBeside({ source, file });
 
 async function runBeside(files: { file: string; source?: string }): Promise<void> {

@@ -5,7 +5,10 @@ import { CHANGED } from '@shared/types/values';
  * (`backup`). In both, the same id must mean the same row: if it doesn't, `renumbering.ts` changes the ids first.
  */
 
-/** Keeps each store at a marketplace paired or disconnected, as it is now, and makes sure that no id is given twice. */
+/**
+ * Keeps the restaurant's stores at iFood and 99Food as they are now, paired or disconnected. Also makes sure that new
+ * rows get ids that neither database has used before.
+ */
 export const COPY_STORES = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -30,7 +33,10 @@ export const COPY_STORES = `
     WHERE platform = 'ninefood' AND entity_type = 'listing';
 `;
 
-/** Selects the dishes whose options differ between the two databases. `optionsOf` joins the option tables of one. */
+/**
+ * Returns SQL that selects the dishes whose options differ between the two databases. `optionsOf` returns the SQL for
+ * the option tables of one database.
+ */
 const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string): string => {
   const backup = `SELECT * FROM ${optionsOf('backup')}`;
   const present = `SELECT * FROM ${optionsOf('present')}`;
@@ -77,7 +83,10 @@ export const COPY_MENU_LINKS = `
     WHERE backup.available <> present.available AND EXISTS (SELECT 1 FROM backup.integrations WHERE provider = 'ninefood');
 `;
 
-/** Keeps the customers' present phone numbers: an old number may be somebody else's now, who would get the messages. */
+/**
+ * Keeps the customers' present phone numbers. A customer's old number may belong to somebody else now, who would then
+ * get the messages for that customer.
+ */
 export const COPY_PHONES = `
   -- In the backup, two customers may be one person. Staff have merged them since: one is gone, the other has the number.
   CREATE TEMP TABLE merged_customers AS
@@ -137,7 +146,10 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/** Copies all backup marks: every earlier copy of the present database is one of the restored database, too. */
+/**
+ * Copies all backup marks. The present database's earlier backups then also count as earlier copies of the restored
+ * database.
+ */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
@@ -188,8 +200,8 @@ const copyOrders = (condition: string): string => `
 `;
 
 /**
- * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now: nobody sends
- * them a second time. Sales at the counter and at tables are undone.
+ * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now, because they
+ * aren't sent a second time. Sales at the counter and at tables are undone.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source

@@ -7,9 +7,7 @@ import { db, sqlite } from './connection';
 import { migrateAbsolutePathsToRelative } from './image-paths';
 import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
 
-/**
- * Migrates the restaurant's database, and the paths of the pictures that it refers to, to what this version expects.
- */
+/** Applies the missing migrations to the restaurant's database, and updates the paths of pictures in it. */
 export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise<void> {
   console.log('[DB] Aplicando migrações...');
   console.log('[DB] Caminho da pasta de migrações:', folder);

@@ -17,7 +17,10 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  *   then copies rows from `present` to `backup`, as it does when no ids have changed.
  */
 
-/** In these tables, a newer row has a higher id. Beside each table is the column with the date of a row. */
+/**
+ * In these tables, a newer row has a higher id, so all rows after a certain id are this computer's own. Beside each
+ * table is the column with the date of a row.
+ */
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -28,7 +31,8 @@ const DATE_COLUMNS = {
 /**
  * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both
  * happen in one transaction, so the backup gets all rows or none.
- * @param offsets How the ids differ, if this is known: a restore that changed them is being undone.
+ * @param offsets How the ids in the two databases differ. This is known only if an earlier restore has changed the ids,
+ * and this one undoes it.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -49,9 +53,9 @@ export function copyUnderNewIds(
 }
 
 /**
- * For each table, finds the last row that both databases have, and the last id that was used in the backup. The rows
- * after that row are this computer's own, and get the ids after that id. The databases share rows if an earlier backup
- * of the same other computer was restored on this one before.
+ * Returns two ids for each table: that of the last row that both databases have, and the last one that the backup has
+ * used. This computer's own rows come after the first id, and get new ids after the second. Both databases have the
+ * same rows if an earlier backup of the same other computer was restored on this one before.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
@@ -79,8 +83,8 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Makes new rows get ids after those of this computer's rows, even if the last of these weren't copied. If this restore
- * is undone later, the new rows' ids are free in the original database, too.
+ * Reserves the new ids of all this computer's rows, even of those that weren't copied. Rows that are created after the
+ * restore get higher ids. If the restore is undone later, such rows are copied back, and their ids are free there, too.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -101,7 +105,9 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
-  /** Rows that the backup has, too, get the id that they have there. `isSame` is the join's condition. */
+  /**
+   * Gives rows that the backup has, too, their id from the backup. `isSame` is the SQL condition that finds such rows.
+   */
   const matchRows = (table: string, isSame: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${isSame}`);
@@ -129,7 +135,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // A customer has one open chat: the messages of both computers go into it.
+  // A customer can have only one open chat. If both databases have one, it becomes a single chat with all messages.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -190,7 +196,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // When a dispute is replaced in the backup, its events there are deleted with it. They are put back from `present`.
+  // When a dispute is replaced in the backup, its events are deleted with it. So they are first copied to `present`,
+  // from where they are copied back.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);

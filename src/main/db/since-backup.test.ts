@@ -22,7 +22,7 @@ function write(path: string, rows: string): void {
   database.close();
 }
 
-/** Restores the backup that lies ready, and does what the program does first at its next start. */
+/** Restores the prepared backup, and then runs the first step of the program's next start. */
 async function restore(): Promise<Database.Database> {
   await prepareIncoming(incomingFile(file));
   keepAcrossRestore(file);
@@ -74,8 +74,8 @@ test.each([false, true])(
     INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
     if (isDamaged) writeFileSync(file, 'nada');
-    // The backup was made before the stores were paired. If the present database is damaged, it can't say that they
-    // are: then the backup must have them.
+    // The stores were paired after the backup, so only the present database has them. If that one is damaged, the
+    // stores can't be read from it, so the backup needs to have them, too.
     write(incomingFile(file), isDamaged ? stores + menu : menu);
     const restored = await restore();
     const read = (query: string) => restored.prepare(query).pluck().all();
@@ -374,7 +374,7 @@ test("restoring another computer's backup adds this computer's orders under new 
     [1, 'ifood', 'delivered', null, null, 'Eva', null],
     [2, 'counter', 'delivered', null, null, 'Eva', null],
     [5, 'whatsapp', 'new', 'Bia', 4, 'Rui', '2QuibeLimão'],
-    [6, 'counter', 'delivered', 'Dora', null, 'Rui', null], // the backup has no Margherita
+    [6, 'counter', 'delivered', 'Dora', null, 'Rui', null], // no dish, because the backup's menu has no Margherita
   ]);
   expect(read(CHATS)).toEqual([
     [1, 'Ana', 'Obrigada'],

@@ -7,8 +7,8 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // `remember` stores the sign-in for automatic ones at the next start. That is only for this computer's own windows,
-  // not for browsers on the network.
+  // With `remember`, the credentials are saved, and the program signs the user in by itself at its next start. This
+  // applies only to this computer's own windows, not to browsers on the network.
   handle(
     IpcChannel.AUTH_LOGIN,
     ({ window }, credentials) =>

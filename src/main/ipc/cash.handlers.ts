@@ -6,7 +6,8 @@ import { attempt, done } from './attempt';
 import { handle } from './register';
 
 export function registerCashHandlers(): void {
-  // Here a wrong PIN is a normal answer, `{ success: false }`. In the other requests that need a PIN, it is an error.
+  // This request only checks a PIN, so a wrong one is a normal answer, `{ success: false }`. The other requests that
+  // need a PIN throw an error.
   handle(
     IpcChannel.CASH_VERIFY_PIN,
     (_event, { pin, roles }) =>

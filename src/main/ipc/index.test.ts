@@ -8,7 +8,7 @@ test('every request channel has a handler', () => {
   registerIpcHandlers();
   const unanswered = Object.values(IpcChannel).filter((channel) => !getWindowHandler(channel));
   expect(unanswered).toEqual([
-    // These names of IpcChannel have no request behind them: nothing uses them.
+    // These channels are listed in IpcChannel, but no screen sends requests on them.
     'conversations:archive',
     'pos:getActiveSession',
     'pos:addItem',

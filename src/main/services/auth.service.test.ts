@@ -130,7 +130,7 @@ test("someone with another restaurant's cloud account can't sign in, but the own
   expect(db.select().from(users).all()).toHaveLength(1);
   expect(cloudAccountService.getStoreData()).toEqual(record);
 
-  // The restaurant's own account may have got another e-mail.
+  // If the restaurant's own cloud account gets a new e-mail, its owner can sign in with that.
   cloudAccount().email = 'benta@casa.com';
   expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
 });

@@ -77,7 +77,7 @@ export class AuthService {
   /**
    * Checks e-mail and password. If the password is right on this computer, the cloud can still refuse it, but only
    * within `cloudWaitMs`. If it is wrong here, it may have been changed in the cloud, so the cloud's answer is awaited.
-   * If the cloud hasn't heard yet of a change that was made here, this computer decides.
+   * If the account was changed on this computer and the cloud hasn't received the change yet, this computer decides.
    */
   private async identify(
     email: string,

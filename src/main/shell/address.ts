@@ -6,8 +6,8 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from '../config/paths';
 
 /**
- * The running hub's port, and the key that its windows send. The file stays, so that the next start takes the same
- * port.
+ * The running hub's port, and the key that its windows send. They are stored in the file `shell.json`, which stays
+ * after the program has ended, so that the next start uses the same port.
  */
 export interface Address {
   port: number;

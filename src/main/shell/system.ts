@@ -52,7 +52,10 @@ async function openWithSystem(target: string): Promise<void> {
   }
 }
 
-/** Doesn't wait for `xdg-open` to end, as it may run until the opened program is closed. It fails within a moment. */
+/**
+ * Starts `xdg-open` and waits at most two seconds for an error. It may run until the opened program is closed, so its
+ * end isn't awaited.
+ */
 function startLinuxOpener(target: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });

@@ -16,7 +16,9 @@ import { unsentChanges } from './unsent-changes';
 export const PASSWORD_COST = 10;
 export const UNKNOWN_USER = 'Usuário não encontrado ou inativo';
 
-/** The refusal of a wrong e-mail or password. Its code says that saved credentials are useless, too. */
+/**
+ * The refusal of a wrong e-mail or password. `silentLogin` recognises it by its code, and deletes saved credentials.
+ */
 export const wrongCredentials = (text: string): Refusal => new Refusal(text, { code: 'wrong_credentials' });
 
 export type User = typeof users.$inferSelect;

@@ -68,7 +68,8 @@ export interface CloudProfileChange {
  */
 export class CentralServer {
   /**
-   * The server's clock. Dates in its responses are compared with it, also dates that it passes on from marketplaces.
+   * The server's clock. Dates that the server sends are compared with this clock, because this computer's may be wrong.
+   * That includes the dates of marketplaces that the server passes on.
    */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
@@ -167,7 +168,8 @@ const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
 /**
  * Returns the reply. If the request wasn't accepted, throws a refusal that staff read: the server's own reason, or
- * `declined` if it gives none. With `failed`, an HTTP error without a reason becomes that text and the status's name.
+ * `declined` if it gives none. If `failed` is given, an HTTP error without a reason is shown as that text and the
+ * status, such as "Erro ao conectar com 99Food: Forbidden".
  */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
