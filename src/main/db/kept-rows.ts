@@ -72,11 +72,11 @@ export const COPY_MENU_LINKS = `
   UPDATE backup.categories AS backup SET ifood_category_id = present.ifood_category_id
     FROM present.categories AS present WHERE present.id = backup.id AND present.ifood_category_id IS NOT NULL;
 
-  -- A dish that was added since the backup is gone: iFood must stop selling it.
+  -- Dishes that were added since the backup aren't on the restored menu: iFood must stop selling them.
   INSERT OR REPLACE INTO backup.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM backup.products);
-  -- An option that was sold out or put back on sale since is as it was in the backup: 99Food must be told.
+  -- Whether an option is sold out is restored, too. 99Food must be told of the options for which that changes.
   INSERT OR REPLACE INTO backup.menu_sync_queue (platform, entity_type, entity_id, action, changed, scheduled_for)
     SELECT 'ninefood', 'extraGroupItem', backup.id, 'upsert', ${CHANGED.status}, datetime('now')
     FROM backup.extra_group_items AS backup JOIN present.extra_group_items AS present USING (id)
@@ -88,7 +88,8 @@ export const COPY_MENU_LINKS = `
  * get the messages for that customer.
  */
 export const COPY_PHONES = `
-  -- In the backup, two customers may be one person. Staff have merged them since: one is gone, the other has the number.
+  -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
+  -- merged in the backup, too.
   CREATE TEMP TABLE merged_customers AS
     WITH present_phones AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM present.customers
       WHERE id IN (SELECT id FROM backup.customers))
@@ -98,7 +99,8 @@ export const COPY_PHONES = `
   UPDATE backup.conversations SET customer_id = new_id FROM merged_customers WHERE old_id = customer_id;
   UPDATE backup.orders SET customer_id = new_id FROM merged_customers WHERE old_id = customer_id;
   DELETE FROM backup.customers WHERE id IN (SELECT old_id FROM merged_customers);
-  -- A number is unique, and may have gone from one customer to another: first, all get a placeholder.
+  -- Phone numbers are unique, and one may have gone from one customer to another. So all customers first get a
+  -- placeholder instead of their number.
   UPDATE backup.customers SET phone = 'former ' || id WHERE id IN (SELECT id FROM present.customers);
   UPDATE backup.customers AS backup SET phone = present.phone
     FROM present.customers AS present WHERE present.id = backup.id;
@@ -133,7 +135,8 @@ export const COPY_CHATS = `
     WHERE backup.awaits_answer AND present.id = backup.id AND present.sent_at = backup.sent_at;
   CREATE TEMP TABLE kept_chats AS SELECT DISTINCT conversation_id FROM present.messages
     WHERE id > (SELECT coalesce(max(id), 0) FROM backup.messages)
-    -- A customer with a new phone number has a new chat, too. It has no messages yet, but news of orders go there.
+    -- A customer with a new phone number also has a new chat. It has no messages yet, but orders refer to it, and their
+    -- status messages are sent there.
     UNION SELECT id FROM present.conversations
       WHERE status = 'resolved' AND id NOT IN (SELECT id FROM backup.conversations);
   REPLACE INTO backup.conversations SELECT * FROM present.conversations WHERE id IN kept_chats;
@@ -173,14 +176,15 @@ const copyOrders = (condition: string): string => `
   UPDATE backup.orders SET
     conversation_id = (SELECT id FROM backup.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM backup.waiters WHERE id = waiter_id),
-    -- The present order may have lost its shift by an earlier restore. Then the backup's order still knows it.
+    -- An earlier restore may have removed the order's register shift. Then the shift is taken from the backup.
     cash_session_id = (SELECT id FROM backup.cash_sessions WHERE id = coalesce(cash_session_id,
       (SELECT backup_shifts.cash_session_id FROM backup_shifts WHERE order_id = orders.id)))
     WHERE id IN kept_orders;
   UPDATE backup.order_items SET product_id = (SELECT id FROM backup.products WHERE id = product_id)
     WHERE order_id IN kept_orders;
 
-  -- What the marketplaces still have to pay for these orders. A payout's sums are those of the orders that are kept.
+  -- Payouts for these orders, which the marketplaces still have to pay. A payout may also include orders that aren't
+  -- kept, so its sums are calculated again.
   CREATE TEMP TABLE kept_payout_items AS SELECT * FROM present.financial_record_items WHERE order_id IN kept_orders
     AND order_id NOT IN (SELECT order_id FROM backup.financial_record_items WHERE order_id > 0);
   INSERT OR IGNORE INTO backup.cash_categories SELECT * FROM present.cash_categories;

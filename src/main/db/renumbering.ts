@@ -149,7 +149,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('messages', isOwn('messages'));
   connection.exec(`
-    -- WhatsApp delivers a message to each paired computer: one that the backup has isn't copied.
+    -- WhatsApp delivers each message to all paired computers. Messages that the backup already has aren't copied.
     DELETE FROM present.messages AS present WHERE EXISTS (
       SELECT 1 FROM backup.messages AS backup WHERE backup.external_id = present.external_id AND backup.id <> present.id);
     UPDATE present.messages AS present SET conversation_id = backup.conversation_id

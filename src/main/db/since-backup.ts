@@ -41,9 +41,11 @@ const SKIPPED_IDS = 1000;
 /** Removes the tasks from a backup that have been done since it was made, such as tickets to print. */
 export function dropFinishedTasks(backup: Database.Database): void {
   backup.exec(`
-    -- The kitchen would cook a ticket's dishes a second time, and customers would read old news of their orders.
+    -- These tickets and messages may have been printed and sent since the backup. Printed again, a ticket would make the
+    -- kitchen cook its dishes a second time.
     DELETE FROM outbox WHERE kind IN ('confirmation', 'full', 'kitchen', 'message');
-    -- Marketplaces may know an order's status already. Its sending counts as begun: if they refuse it, nobody is alarmed.
+    -- A marketplace may have received an order's new status since the backup, and then refuses it. With started_at, such
+    -- a refusal counts as a success, and staff get no notice.
     UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
   `);
 }
