@@ -57,7 +57,7 @@ test.each([
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
   'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a backup isn't a picture
-])("a product's picture path %s is left as it is", (reference) => {
+])("a product's picture path that leads to no picture in the data folder stays unchanged: %s", (reference) => {
   const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
   expect(repairProductPictures(reference)).toEqual([reference]);
   expect(existsSync(backup)).toBe(true);

@@ -55,7 +55,7 @@ test('the first start creates one restaurant and keeps settings that exist alrea
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('migration 0055 marks a backup as joined only if none of its rows have new ids', async () => {
+test('migration 0055 shortens the id offsets of a backup mark to {} only if they change no id', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

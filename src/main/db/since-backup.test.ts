@@ -503,7 +503,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test("a backup of a version without marks counts as another computer's if it has orders that are missing here", async () => {
+test("an old version's backup counts as another computer's if it has orders that the present database lacks", async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { afterCommit, db, runMigrations, transaction } from '.';
 import { writeSetting } from './settings';
 
-test("effects after a commit run only if their transaction isn't rolled back, and one that fails doesn't stop the others", async () => {
+test("effects such as printing run only after their transaction is stored, and one that fails doesn't stop the others", async () => {
   await runMigrations();
   const told: string[] = [];
   const tell = (what: string) => afterCommit(() => told.push(what));

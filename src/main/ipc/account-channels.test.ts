@@ -59,7 +59,7 @@ test('deleting the stored session, as signing out does, also deletes the saved p
   expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
 });
 
-test('stored values survive a restart, and a damaged file counts as empty', () => {
+test('values that the window stores survive a restart, and a damaged file of them counts as empty', () => {
   const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
   new KeyValueStore(file).set('user', { name: 'Benta' });
   expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
@@ -111,7 +111,8 @@ test.each<[ChannelName, ChannelName, object, object, object]>([
   ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }], []],
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }, { mode: 'fixed', zones: [] }],
-])('%s merges changes into the stored value, and replaces it otherwise', async (save, read, first, change, next) => {
+])('%s replaces the stored value, or with "changes" only the given fields of it', async (...row) => {
+  const [save, read, first, change, next] = row;
   await ask(save, first);
   await ask(save, change, 'changes');
   const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { registerIpcHandlers } from './index';
 import { getWindowHandler } from './register';
 
-test('every request channel has a handler', () => {
+test('every request channel that is in use has a handler', () => {
   registerIpcHandlers();
   const unanswered = Object.values(IpcChannel).filter((channel) => !getWindowHandler(channel));
   expect(unanswered).toEqual([

@@ -117,7 +117,11 @@ test('after the password was changed in the cloud, the old one is refused and fo
 test('if the cloud refuses a sign-in for another reason than the credentials, the local password decides', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
-  await signIn();
+  expect((await signIn()).user.email).toBe(BENTA.email);
+});
+
+test("if the cloud refuses a sign-in without giving a reason, the user can't sign in", async () => {
+  await register();
   cloud.behave(SIGN_IN, { status: 403, body: {} });
   await expect(signIn()).rejects.toThrow('não aceitou');
 });
@@ -260,7 +264,7 @@ const menuNames = () =>
     .all()
     .map(({ name }) => name);
 
-test('a cloud account is connected only if its menu could be restored, or the next upload would replace that menu', async () => {
+test("a cloud account isn't connected while its menu can't be restored, because the next upload would replace that menu", async () => {
   openCloudAccount({ ...PASTA, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] });
   expect(await register({ isRegister: false })).toBe('unreadable-menu');
   expect(await signIn()).toMatchObject({ cloud: 'unreadable-menu' });
@@ -345,7 +349,7 @@ test("after registering offline with a mistyped password, the owner can sign in 
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the cloud is slow, a password that is right here signs in at once, and a new one waits for the cloud', async () => {
+test('if the cloud is slow, the password known to this computer signs in at once, and any other waits for the cloud', async () => {
   await register();
   const { token } = await signIn();
   cloudAccount().password = 'nova';
@@ -358,7 +362,7 @@ test('if the cloud is slow, a password that is right here signs in at once, and 
   expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('a password that is changed here while the cloud is still answering stays, and is sent to the cloud later', async () => {
+test('a password that is changed on this computer while the cloud answers a sign-in stays, and is sent to the cloud later', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

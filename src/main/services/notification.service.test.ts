@@ -32,7 +32,7 @@ test.each([
   ['sounds off', { sounds: false }, { silent: true }, null],
   ['desktop notices off', { system: false }, undefined, 'new_order_counter'],
   ['new orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
-])('a new order shows and sounds as set in the settings, and always reloads the screens: %s', async (...row) => {
+])('the settings decide if a new order shows a notice and plays a sound; screens always reload: %s', async (...row) => {
   const [, config, shown, sound] = row;
   await save(config);
   const announced = recordAnnouncements();

@@ -19,7 +19,7 @@ test.each<[Behaviour, string]>([
   [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
   [{ status: 200, body: 'null' }, 'declined'],
   [{ status: 200, body: { success: true } }, 'declined'],
-])("the server's response %j counts as %s", async (behaviour, kind) => {
+])('a sign-in to which the central server responds with %j counts as %s', async (behaviour, kind) => {
   peer.behave('/auth/register-or-verify', behaviour);
   const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
   expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });

@@ -239,7 +239,7 @@ test('a cloud copy without categories keeps the menu, an empty list clears it, a
   expect(db.select().from(products).all()).toEqual([]);
 });
 
-test('a damaged list of option groups costs a dish only that list', () => {
+test('a dish whose option groups are damaged in the cloud is restored without them, but with its extras', () => {
   restoreFromCloud(menu({ extraGroupsJson: '[{"name":', extrasJson: '[{"name":"Queijo"}]' }));
   expect(db.select().from(productExtraGroups).all()).toEqual([]);
   expect(db.select().from(productExtras).all()).toMatchObject([{ name: 'Queijo', price: 0 }]);
