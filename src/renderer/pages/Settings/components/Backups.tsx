@@ -103,7 +103,7 @@ export function Backups() {
                         {(file.size / 1024).toFixed(1)} KB • {file.filename}
                       </p>
                     </div>
-                    {/* From browsers on the network, the back end accepts no requests to restore or delete a backup. */}
+                    {/* The back end lets no browser on the network restore or delete a backup. */}
                     {isDesktop() && (
                       <>
                         <Button size="sm" onClick={() => restore(file)}>
