@@ -370,7 +370,7 @@ describe('the store', () => {
     await ninefoodService.autoStart();
   };
 
-  test('connecting with several stores asks which one; a reinstalled computer pairs it again, another one only if staff take it over', async () => {
+  test('connecting with several stores asks which one', async () => {
     const { url } = await ninefoodService.getBindUrl();
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({
@@ -390,6 +390,9 @@ describe('the store', () => {
       shopName,
       settings: { syncPending: true },
     });
+  });
+
+  test('a reinstalled computer pairs its store again, but another computer only does if staff take the store over', async () => {
     await vi.waitFor(() => expect(account.ninefoodKeeper).toBeTruthy());
     await reinstall();
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
@@ -524,7 +527,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
   });
 
-  test('requests without an argument are answered, and a setting is stored with the type that was sent', async () => {
+  test('requests without an argument count as empty ones, and a numeric setting is stored as a number', async () => {
     registerNineFoodHandlers();
     const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });

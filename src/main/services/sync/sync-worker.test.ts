@@ -241,7 +241,7 @@ test('a dish that iFood refuses doesn’t delay other dishes, and is sent after 
   expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
 });
 
-test('after a failed first try, a new dish and a resumed dish with a new price are both on sale at iFood', async () => {
+test('after a failed first try, a new dish and one that is back on sale at a new price both reach iFood', async () => {
   const id = add('Margherita');
   await after(5);
   menuService.toggleProductAvailability({ id, available: false });
@@ -548,7 +548,7 @@ test('a dish and an option that are on sale again at iFood also are at 99Food af
   expect(states()).toEqual([1, 1]);
 });
 
-test('an old backup restored on a new computer takes over once what has changed at the marketplaces since', async () => {
+test('after an old backup is restored on a new computer, our menu takes over once what the marketplaces have changed since', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];
@@ -867,7 +867,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     );
   });
 
-  test('a sold-out option goes off sale at iFood once the menus are matched, and is later switched without the rest of its dish', async () => {
+  test('a sold-out option goes off sale at iFood when the menus are matched, and back on sale without changing its dish', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Catupiry', price: 8, available: false }];
     menuService.updateProduct({ id, extraGroups: [{ name: 'Borda', items }] });
     db.delete(menuSyncQueue).where(ne(menuSyncQueue.entityType, 'listing')).run();

@@ -238,7 +238,7 @@ describe('single changes', () => {
     },
   );
 
-  test('before our menu was uploaded, a change uploads it: our ids may still mean other dishes at 99Food', async () => {
+  test('if our menu was never uploaded, a change uploads all of it, because its ids may mean other dishes at 99Food', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });
     await catalog.updateItem(burger.id);
@@ -362,7 +362,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
   });
 });
 
-describe('once our menu was uploaded', () => {
+describe('after our menu was uploaded', () => {
   const combo = { app_item_id: 'c', item_name: 'Combo', price: 5000, status: 1, is_sold_separately: true };
   let burger: number;
   beforeEach(async () => {
@@ -554,7 +554,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('before our menu was uploaded, 99Food’s ids aren’t matched with ours, but new dishes take them over', async () => {
+  test('if our menu was never uploaded, a download doesn’t match 99Food’s ids with our dishes, but gives them to new ones', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
