@@ -36,7 +36,7 @@ const MOST_QUESTIONS = 3;
  * After this time a failed request isn't retried any more. Staff are called instead, so that the customer gets an
  * answer.
  */
-const PATIENCE_MS = 90_000;
+const RETRIED_FOR_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
 
 const TOO_BUSY =
@@ -113,7 +113,7 @@ export class AiService {
   }): Promise<AiCompletion | undefined> {
     const { context, text: userMessage, conversationId, isWanted } = asked;
     const question: AiQuestion = { contextData: buildContextData(context), history: context.history, userMessage };
-    const until = steadyNow() + PATIENCE_MS;
+    const until = steadyNow() + RETRIED_FOR_MS;
     for (let attempt = 1; isWanted(); attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
@@ -131,7 +131,7 @@ export class AiService {
         return completion;
       } catch (error) {
         const isWorthwhile = attempt < MOST_ATTEMPTS && steadyNow() < until;
-        if (!isWorthwhile || !(error instanceof AiError && error.mayPass)) throw error;
+        if (!isWorthwhile || !(error instanceof AiError && error.isTemporary)) throw error;
         await wait(Math.min(attempt * PAUSE_MS, LONGEST_PAUSE_MS));
       }
     }

@@ -26,7 +26,7 @@ export class AiError extends Refusal {
   }
 
   /** True if a retry may help. */
-  get mayPass(): boolean {
+  get isTemporary(): boolean {
     return this.status === 429 || this.status >= 500;
   }
 }

@@ -4,7 +4,7 @@ import type { PostalAddress } from '@shared/types/postal-address';
 import { z } from 'zod';
 
 /** The timeout of each directory. It is short, so that the second one is asked soon if the first one hangs. */
-const PATIENCE_MS = 6_000;
+const TIMEOUT_MS = 6_000;
 
 const text = z.string().nullish();
 
@@ -61,7 +61,7 @@ export class PostalCodes {
 
   /** Reads a response whatever its HTTP status: for an unknown code one directory answers 200, the other 404. */
   private async read(url: string): Promise<unknown> {
-    const response = await this.fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) });
+    const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return response.json();
   }
 }

@@ -29,12 +29,12 @@ import {
   wasLeftToStaff,
 } from './who-answers';
 
-const SWEEP_EVERY_MS = 5 * 60_000;
+const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /**
  * How many idle chats are closed at once. When the attendant is switched on for the first time there may be thousands,
  * and every screen gets an event for each.
  */
-const SWEPT_AT_ONCE = 200;
+const MOST_IDLE_AT_ONCE = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
@@ -121,7 +121,8 @@ export function resume(): void {
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 
-export const watchIdleChats = (): (() => void) => repeat('conversas paradas', SWEEP_EVERY_MS, () => checkInactivity());
+export const watchIdleChats = (): (() => void) =>
+  repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
 /**
  * Looks after `bot` chats in which nothing has happened for a while. Staff are called if a message is unanswered. Any
@@ -159,7 +160,7 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .all()
     .filter(({ said, done }) => [said, done].every((time) => !time || passedSince(parseUtc(time)) > limitMs))
     .map(({ id }) => id)
-    .slice(0, SWEPT_AT_ONCE);
+    .slice(0, MOST_IDLE_AT_ONCE);
 
 /**
  * Closes the chat of an order that was delivered. It stays open if the customer waits for an answer, talks with staff

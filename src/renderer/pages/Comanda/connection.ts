@@ -55,8 +55,8 @@ export async function reach(
 
 function setConnection(connection: Connection): void {
   // While the connection is lost, a slow request doesn't change it to `slow`: only an answer proves that it is back.
-  const isKnown = connection === 'slow' && useConnection.getState().connection === 'lost';
-  if (!isKnown) useConnection.setState({ connection });
+  const isStillLost = connection === 'slow' && useConnection.getState().connection === 'lost';
+  if (!isStillLost) useConnection.setState({ connection });
 }
 
 async function checkConnection(): Promise<void> {

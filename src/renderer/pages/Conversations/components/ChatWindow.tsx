@@ -28,7 +28,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
   const sidebarMode = useConversationStore((state) => state.sidebarMode);
   const isAttendantOn = useIsAttendantOn();
   const { badge, tone } = lookOf(status, isAttendantOn);
-  const isHumans = status === 'active' || status === 'transferred';
+  const isWithStaff = status === 'active' || status === 'transferred';
 
   /** Hides the buttons' icons in a narrow window, because a transferred chat has three buttons. */
   const compact = status === 'transferred' && '@max-2xl:[&_svg]:hidden';
@@ -55,7 +55,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
           Assumir
         </Button>
       )}
-      {isHumans && isAttendantOn && (
+      {isWithStaff && isAttendantOn && (
         <Button size="sm" icon={Bot} onClick={change(returnToBot)} className={cn('text-info', compact)}>
           Devolver ao Bot
         </Button>
