@@ -126,7 +126,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   await see('Disponível');
 }, 60_000);
 
-test('an order whose answer gets lost reaches the kitchen once, even if the page is reloaded', async () => {
+test('an order that is sent again because its answer got lost reaches the kitchen once, even after a reload of the page', async () => {
   await signIn();
   await pressTable(6);
   await press('Adicionar');
@@ -265,7 +265,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
-test('carts stored by an earlier version can still be filled, are sent, or show why they were refused', async () => {
+test('carts that an earlier version of the app has stored can be filled further, are sent, or show why they were refused', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const sentBy = { user: null, session: null };
@@ -345,7 +345,7 @@ test('a dish whose price depends on a required option can’t be ordered from a 
   expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
 });
 
-test('an expired session leads to the PIN, and then back to the page that was asked for', async () => {
+test('a waiter whose session has expired must enter the PIN, and then gets the page that they wanted to open', async () => {
   await page.evaluate(() => localStorage.setItem('zarnfood_token', 'expired'));
   await page.goto(`${address}/comanda/table/9/menu`);
   await see('Sessão expirada');

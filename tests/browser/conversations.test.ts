@@ -132,7 +132,7 @@ test('a file is sent with its caption, and a half-written answer stays in its fi
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('while the attendant is off no chat is shown as answered by it; a chat opens at its first unread message', async () => {
+test('while the attendant is off, no chat is marked as the attendant’s; a chat opens at its first unread message', async () => {
   await ask('restaurant:update', { aiEnabled: false });
   for (let number = 1; number <= 20; number++)
     whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });

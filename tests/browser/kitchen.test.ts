@@ -29,7 +29,7 @@ const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'
 const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
 const cardOf = (id: number) => `#pedido-${id}`;
 
-test('each press moves an order one step on, and a double click counts once', async () => {
+test('each press on an order’s button moves the order to its next status, and a double click counts once', async () => {
   await openKitchen(page);
   await see(page, 'Nenhum pedido na fila');
   const id = await sell('Pizza');
@@ -85,7 +85,7 @@ test('a list requested before a cancellation doesn’t bring the cancelled order
   await move(other, 'cancelled');
 });
 
-test('a screen without events loads new orders by itself, and shows why a step was refused', async () => {
+test('a kitchen screen that gets no events still loads new orders, and shows why a change of status was refused', async () => {
   const tablet = await openPage(hub.url);
   await tablet.evaluate(() => (window.desktop!.on = () => () => {}));
   await openKitchen(tablet);

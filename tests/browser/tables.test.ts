@@ -131,7 +131,7 @@ test('a table orders, pays a part, returns a drink, moves and pays the rest', { 
   expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
 });
 
-test('an order needs an open register, and one refused for that reason can be sent later', async () => {
+test('while the register is closed, a table’s order is refused, and it can be sent once the register is open', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });
   await closeRegister();
   await open('/tables');

@@ -28,7 +28,7 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
   return id;
 }
 
-test('the list of chats begins with the last message that arrived, is searched as a whole, and always contains the open chat', () => {
+test('chats are listed by their last message; the open chat is always listed, and a search also finds chats beyond the limit', () => {
   const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back
@@ -52,7 +52,7 @@ test('sending a message to a chat that doesn’t exist fails', async () => {
   await expect(ipcDispatcher.dispatch('conversations:sendMessage', message)).rejects.toThrow('Conversation not found');
 });
 
-test('unread messages in chats of the attendant count only while it is off', () => {
+test('the number of unread messages includes the attendant’s chats only while the attendant is off', () => {
   for (const [index, status] of (['bot', 'active', 'transferred', 'resolved'] as const).entries()) {
     addChat(status, status, '2026-01-10T20:00:00.000Z', 10 ** index);
   }
@@ -62,7 +62,7 @@ test('unread messages in chats of the attendant count only while it is off', () 
   expect(conversationService.countUnread()).toBe(111);
 });
 
-test('deleting old messages spares recent ones and orders, and doesn’t block other work', async () => {
+test('deleting old messages keeps recent messages and all orders, and lets other requests run in between', async () => {
   const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
   const recent = addChat('Rui', 'active', new Date().toISOString());
   db.insert(orders).values({ source: 'whatsapp', conversationId: old }).run();

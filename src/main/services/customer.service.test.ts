@@ -36,7 +36,7 @@ test('changing or registering a blocked customer doesn’t unblock them', () => 
   expect(customerService.unblock(id)).toMatchObject({ blocked: false });
 });
 
-test('the list of customers has pages and filters, and begins with the newest in both date formats', () => {
+test('customers are listed newest first, whichever date format is stored, and can be filtered and paged', () => {
   for (let day = 1; day <= 31; day++) {
     const date = `2026-01-${String(day).padStart(2, '0')}`;
     customerService.register({
@@ -57,7 +57,7 @@ test('the list of customers has pages and filters, and begins with the newest in
   expect(names({ search: '11 95' })).toEqual(['Cliente 5']);
 });
 
-test('a phone number belongs to one customer and is found, however it is written', () => {
+test('a phone number belongs to only one customer, who is found whatever form the number is written in', () => {
   const jose = customerService.register({ phone: '5511980000119', name: 'José Lívio' });
   expect(customerService.register({ phone: '(11) 98000-0119' })).toMatchObject({
     id: jose.id,
@@ -79,14 +79,14 @@ test('a phone number belongs to one customer and is found, however it is written
   expect(found('%')).toEqual([]);
 });
 
-test('of two customers with the same mobile number, the one is found whose number is written in the same way', () => {
+test('if two customers have the same mobile number, the one whose number is written in the searched form is found', () => {
   const add = (phone: string) => db.insert(customers).values({ phone }).returning().get().id;
   const [long, short] = [add('11980000119'), add('1180000119')];
   expect(customerService.findByPhone('551180000119')?.id).toBe(short);
   expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
 });
 
-test('saving addresses replaces the stored list, and saving changes of addresses keeps the others', () => {
+test('saving a customer’s addresses replaces the stored list, but saving only changed addresses keeps the others', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   const { street, number } = home;
   const addresses = JSON.stringify([
@@ -111,7 +111,7 @@ test.each([
   expect(customerService.list().totalCount).toBe(0);
 });
 
-test('a customer’s orders and spending are counted again, and a customer with orders keeps their phone number', () => {
+test('a recount corrects a customer’s number of orders and spending; taking another customer’s phone number is refused', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.register({ phone: '12', name: 'Rui' });
   const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>

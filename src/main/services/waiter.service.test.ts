@@ -128,7 +128,7 @@ test.each([
   ['POST', '/auth', 400, 'PIN obrigatório', {}],
   ['POST', '/auth', 401, 'PIN inválido', { pin: '1' }],
   ['POST', '/orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
-])('%s %s is refused with %i and "%s"', async (method, path, status, error, body) => {
+])('the request %s %s is refused with the status %i and "%s"', async (method, path, status, error, body) => {
   const answer = await ask(method, path, body);
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
 });
@@ -174,7 +174,7 @@ test('a deactivated waiter is refused at once, although their session has not ex
   expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
 });
 
-test('a browser may send only requests that its user’s role permits, and none that are for this computer alone', async () => {
+test('a browser may send only requests that its user’s role permits, and none that only the main computer may send', async () => {
   const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
   expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
@@ -251,14 +251,17 @@ test.each([
   ['another website is refused', { Origin: 'http://evil.example' }, 403],
   ['a page that another program serves on the phone is refused', { Origin: 'http://localhost:8080' }, 403],
   ['the program’s own page is answered', { Origin: 'own' }, 200],
-])('%s', async (_case, headers: Record<string, string>, status) => {
-  if (headers.Origin === 'own') headers.Origin = address();
-  const call = httpRequest(`${address()}/status`, { headers }).end();
-  const [response] = (await once(call, 'response')) as [{ statusCode: number; headers: object }];
-  expect(response.statusCode).toBe(status);
-  expect(Object.keys(response.headers).join(' ')).not.toContain('access-control');
-  call.destroy();
-});
+])(
+  'the server on the restaurant’s network answers only ZarnFood’s own pages: %s',
+  async (_case, headers: Record<string, string>, status) => {
+    if (headers.Origin === 'own') headers.Origin = address();
+    const call = httpRequest(`${address()}/status`, { headers }).end();
+    const [response] = (await once(call, 'response')) as [{ statusCode: number; headers: object }];
+    expect(response.statusCode).toBe(status);
+    expect(Object.keys(response.headers).join(' ')).not.toContain('access-control');
+    call.destroy();
+  },
+);
 
 test.each(['http://localhost', 'https://localhost', 'capacitor://localhost'])(
   'a phone app with the origin %s may send requests',

@@ -125,7 +125,7 @@ describe('messages from customers', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
   });
 
-  test('a greeting that a power cut interrupted is completed, and the customer’s next chat begins with a shorter one', async () => {
+  test('a greeting that a power cut interrupted is completed, and a known customer’s next chat begins with a shorter greeting', async () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
@@ -151,7 +151,7 @@ describe('messages from customers', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40, paymentMethod: 'pix' }]);
   });
 
-  test('messages that arrive while the attendant thinks are answered together afterwards', async () => {
+  test('messages that arrive while the AI model works on an answer are answered together afterwards', async () => {
     await greet();
     central.requests.length = 0;
     central.behave('/api/ai/chat', { slow: 200 }, 1);
@@ -240,7 +240,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('after a message that came hours late, the attendant answers the next one, unless staff have answered or are needed', async () => {
+  test('staff are called to a message that came hours late; the attendant answers the next one, unless staff have answered or are needed', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -304,7 +304,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('a customer whom nobody read while the attendant was off can order from it once it is on, even if staff were called', async () => {
+  test('if nobody read a message while the attendant was off, the customer can order from it once it is on, even if staff were called', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     whatsapp.write(phone, { text: 'Abrem hoje?' });
@@ -319,7 +319,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('staff are called to messages from before a restore, and the chat stays with them', async () => {
+  test('staff are called to a message that was written before a backup was restored, and the chat stays with them', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -355,7 +355,7 @@ describe('messages from customers', () => {
   });
 });
 
-test('after a customer’s number has changed, the old number is a new customer, and messages about orders go to the new one', async () => {
+test('after a customer’s phone number was changed, order messages go to the new number, and the old one is a new customer’s', async () => {
   const { id: productId } = restaurant.addProduct();
   const conversationId = await greet();
   const address = { street: 'Rua das Flores', number: '12' };
@@ -689,7 +689,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
-  test('the attendant uses the current prices, refuses sold-out dishes, and takes no deliveries if there are none', async () => {
+  test('the attendant uses the current prices, and refuses sold-out dishes, and deliveries if they are switched off', async () => {
     restaurantService.update({ deliveryEnabled: false });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
@@ -764,7 +764,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('while the attendant is off, staff are called only to unread chats; once it is on, it answers only new messages', async () => {
+  test('while the attendant is off, staff are called only to unread chats; once on, the attendant answers only new messages', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -913,7 +913,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
-  test('staff aren’t called again to old messages in a chat that they have given back', async () => {
+  test('after staff have given a chat back to the attendant, they aren’t called to its old messages again', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
@@ -930,7 +930,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('a chat that staff forgot to give back ends the next day, if they have read everything', async () => {
+  test('if staff have read a chat and forget to give it back, the customer’s message on the next day begins a new chat', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -962,7 +962,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('a customer who answers a question of staff in a new chat isn’t greeted, but gets a real answer', async () => {
+  test('a customer who answers the staff’s question after the chat was closed gets an answer instead of a greeting', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -996,7 +996,7 @@ describe('staff and the attendant', () => {
     expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
   });
 
-  test('sending the menu answers the customer’s messages, unless no photo could be sent', async () => {
+  test('sending the menu marks the customer’s messages as answered, but not if no photo could be sent', async () => {
     const conversationId = await greet();
     conversationService.transferToHuman(conversationId);
     whatsapp.write(phone, { text: 'Tem cardápio?' });
@@ -1041,7 +1041,7 @@ describe('staff and the attendant', () => {
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
   });
 
-  test('only idle chats of the attendant are closed; staff are called to an unanswered one and keep their own', async () => {
+  test('the attendant’s idle chats are closed, or handed to staff if a message is unanswered; the staff’s own chats stay open', async () => {
     const texts = {
       'bot done': false,
       'bot waiting': true,
@@ -1081,7 +1081,7 @@ describe('staff and the attendant', () => {
     expect(farewells.map(({ conversationId }) => conversationId)).toEqual([6, 1]);
   });
 
-  test('starting a chat opens the customer’s last one, in whatever form the phone number is typed', async () => {
+  test('starting a chat with a known phone number opens the customer’s last chat, whatever form the number is typed in', async () => {
     const id = await greet();
     conversationService.resolve(id);
     const national = `(11) ${phone.slice(4, 9)}-${phone.slice(9)}`;
@@ -1104,7 +1104,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('the end of the pairing is remembered until a phone is paired again or staff disconnect WhatsApp', async () => {
+test('if WhatsApp ends the pairing, ZarnFood remembers that until a phone is paired again or staff disconnect WhatsApp', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

@@ -97,6 +97,6 @@ test.each([
   ['cartao', 'credit'],
   ['credit', 'credit'],
   ['Fiado', 'Fiado'],
-])('the payment method "%s" becomes "%s"', (words, code) => {
+])('the payment method that a customer calls "%s" gets the code "%s"', (words, code) => {
   expect(paymentCodeOf(words)).toBe(code);
 });

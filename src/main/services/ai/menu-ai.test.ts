@@ -65,10 +65,13 @@ test.each([
     '[{"name":null,"price":null,"categoryName":""},"?"]',
     [{ name: '', price: 0, categoryName: 'Outros' }],
   ],
-])('a menu that the AI answers with %s becomes a list that staff can correct', async (_, text, expected) => {
-  const items = await answering(text).analyzeImages(photos);
-  expect(items).toMatchObject(expected);
-});
+])(
+  'the AI’s reading of a menu photo becomes a list that staff can correct, even with %s',
+  async (_, text, expected) => {
+    const items = await answering(text).analyzeImages(photos);
+    expect(items).toMatchObject(expected);
+  },
+);
 
 test.each([
   [{ body: { success: false, error: 'Cota esgotada' } }, 'Cota esgotada', 'Cota esgotada'],

@@ -41,13 +41,13 @@ test.each([
     null,
     2,
   ],
-])('%s', async (_case, replies, address, questions) => {
+])('an address is looked up in two directories of postal codes: %s', async (_case, replies, address, questions) => {
   const { codes, asked } = directories(replies);
   expect(await codes.find('01310100')).toEqual(address);
   expect(asked).toEqual(['/ws/01310100/json/', '/api/cep/v2/01310100'].slice(0, questions));
 });
 
-test('the search fails if neither directory responds, and refuses an invalid postal code without a request', async () => {
+test('looking up a postal code fails if neither directory responds, and an invalid code is refused without a request', async () => {
   const { codes, asked } = directories({});
   await expect(codes.find('01310100')).rejects.toThrow('não responderam');
   asked.length = 0;

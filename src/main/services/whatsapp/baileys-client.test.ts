@@ -16,7 +16,7 @@ import { readBytes } from './media';
 // The library fetches the current version of WhatsApp Web from the internet, which tests must not reach.
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
 
-test('the WhatsApp library connects, and reports a connection that the server closes as lost', async () => {
+test('if the server closes the connection of the WhatsApp library, the connection is reported as lost', async () => {
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
   server.on('connection', (socket) => socket.on('message', () => socket.close()));
@@ -123,13 +123,13 @@ test.each<[string, object | null, object | undefined, object?]>([
   ],
   ['a reaction is ignored', { reactionMessage: { text: '👍' } }, undefined],
   ['a message that couldn’t be decrypted is ignored', null, undefined],
-])('%s', async (_what, message, said, key) => {
+])('reading a message from WhatsApp: %s', async (_what, message, said, key) => {
   expect([await read(message, key)].flat()).toMatchObject([said]);
 });
 
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],
   [{ remoteJid: '1@lid' }, '5511900000000@s.whatsapp.net'],
-])('the sender with the key %o gets answers at %s', async (key, address) => {
+])('answers to a message with the key %o are sent to the address %s', async (key, address) => {
   expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
 });

@@ -37,7 +37,7 @@ afterEach(() => vi.useRealTimers());
 
 const latest = () => begun.at(-1)!.listener;
 
-test('after a lost connection it reconnects at once, then after growing waits of at most a minute', async () => {
+test('a lost connection to WhatsApp is opened again at once, and after failures with growing waits of at most a minute', async () => {
   await Promise.all([service.initialize(), service.initialize()]);
   expect(begun).toHaveLength(1);
   latest().onOpen();
@@ -72,7 +72,7 @@ test('opening the pairing screen reconnects without waiting, and after a logout 
   expect(await service.getQrCodeDataUrl()).toMatch(/^data:image\/png/);
 });
 
-test('logging out deletes the login, and later events of the old connection are ignored', async () => {
+test('logging out of WhatsApp deletes the stored login, and later events of the old connection are ignored', async () => {
   await service.initialize();
   const old = latest();
   old.onOpen();

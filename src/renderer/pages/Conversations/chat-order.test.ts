@@ -30,7 +30,7 @@ test.each<[string, Partial<OrderDraft>, number | null]>([
   ['an address is chosen', { address }, FEE],
   ['it was placed with another fee', { orderId: 7, orderType: 'delivery', deliveryFee: 0 }, 0],
   ['it is a pickup and the customer’s address is known', { orderType: 'pickup', address }, null],
-])('the order has the right delivery fee and total when %s', (_when, draft, fee) => {
+])('an order in a chat has a delivery fee only if it is to be delivered: %s', (_when, draft, fee) => {
   expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 

@@ -19,17 +19,17 @@ const cancelled = [order(39, line(PIZZA))];
 // A station also sees the dishes that other stations make for the same order, so that all of them are ready together.
 test.each([
   [
-    'all stations shows every order with a dish to prepare',
+    'all stations together see every order with a dish to prepare',
     undefined,
     { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] },
   ],
   [
-    'the pizza station shows whole orders if they contain a pizza',
+    'the pizza station sees an order’s other dishes if it contains a pizza',
     new Set([PIZZA]),
     { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] },
   ],
-  ['a station without dishes to prepare shows only items that are not in our menu', new Set([SODA]), { 42: [null] }],
-])('the board of %s', (_case, stationProducts, expected) => {
+  ['a station without dishes to prepare sees only items that are not in our menu', new Set([SODA]), { 42: [null] }],
+])('a kitchen station sees all dishes of the orders that it has to work on: %s', (_case, stationProducts, expected) => {
   const cards = cardsOf({ active, cancelled, stationProducts });
   expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(
     expected,
@@ -42,15 +42,21 @@ test.each([
   ['2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
   ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
   ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // the clock of the kitchen's screen is slow
-])('an order of %s is %s at 21:00 UTC and shows "%s"', (createdAt, urgency, waitingTime) => {
-  expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
-});
+])(
+  'an order that came at %s is marked as %s at 21:00 UTC, and its card shows "%s"',
+  (createdAt, urgency, waitingTime) => {
+    expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
+  },
+);
 
 test.each([
   ['2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
   ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
   ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
-])('an order scheduled for %s is %s at 21:00 UTC and shows "%s"', (deliveryDateTime, urgency, waitingTime) => {
-  const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
-  expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
-});
+])(
+  'an order scheduled for %s is marked as %s at 21:00 UTC, and its card shows "%s"',
+  (deliveryDateTime, urgency, waitingTime) => {
+    const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
+    expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
+  },
+);

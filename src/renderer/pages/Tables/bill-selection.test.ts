@@ -36,7 +36,7 @@ test.each([
   },
 );
 
-test('a remaining 0.6 of a unit is not shown in parts, and the buttons step between 0 and 0.6', () => {
+test('if 0.6 of a unit is unpaid, it isn’t shown in parts, and the buttons select either 0 or 0.6', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -44,7 +44,7 @@ test('a remaining 0.6 of a unit is not shown in parts, and the buttons step betw
   expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
 });
 
-test('the total ignores a remaining 0.0001 of a unit, and includes a third of the extras for a third of a dish', () => {
+test('an unpaid rest of 0.0001 of a unit is ignored, and a third of a dish costs a third of its extras, too', () => {
   const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
   const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] }, { unitPrice: 5, paidQuantity: 0.9999 })]);
   expect(items).toHaveLength(1);

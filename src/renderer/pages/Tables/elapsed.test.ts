@@ -9,7 +9,7 @@ test.each([
   ['2026-04-30 10:00:00', '26h', '26h 0min'],
   ['2026-05-01 12:00:20', '0min', '0 min'], // the computer that stored this time has a clock that is ahead
   [null, '', ''],
-])('a table occupied since %s shows "%s" on its card and "%s" in its dialog', (since, short, long) => {
+])('at 12:00 UTC, a table occupied since %s shows "%s" on its card and "%s" in its dialog', (since, short, long) => {
   const now = new Date('2026-05-01T12:00:00Z');
   expect([formatElapsedShort(since, now), formatElapsedLong(since, now)]).toEqual([short, long]);
 });
