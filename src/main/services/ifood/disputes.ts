@@ -115,8 +115,9 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
 }
 
 /**
- * Returns the id of the dispute that iFood has settled. If `disputeId` is unknown, iFood has given a new id to the
- * order's open dispute. If there is no open one, the dispute began before this store was paired, and is stored now.
+ * Returns the id of the dispute that iFood has settled. If `disputeId` is unknown, iFood has given a new id to a
+ * dispute of this order that isn't settled yet. If there is none, the dispute began before this store was paired, and
+ * is stored now.
  */
 function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);

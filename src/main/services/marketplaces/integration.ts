@@ -140,7 +140,6 @@ export class Integration {
     return record?.status === 'active' && Boolean(record.accessToken);
   }
 
-  /** Replaces the store's record by a new one. */
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
       // If the old store still works, staff are replacing it on purpose. Then its pairing doesn't count as lost.

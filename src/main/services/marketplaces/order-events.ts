@@ -28,7 +28,6 @@ interface Marketplace {
   integration: Integration;
   /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
-  /** True if the settings say that new orders are confirmed without staff. */
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
   /**
    * Confirms the order and resolves to its status at the marketplace: still `new` if the marketplace refused. Rejects
