@@ -42,13 +42,14 @@ const FIELDS = {
 type Field = keyof typeof FIELDS;
 
 /**
- * Sends the dishes' prices to iFood in one request, which names them by their codes. A dish whose code may mean another
- * item there is left out: the sync queue sends it.
+ * Sends the dishes' prices to iFood in one request, which names the dishes by their codes. A dish is left out if its
+ * code may mean another item at iFood: the sync queue sends its price.
  */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
 /**
- * Tells iFood in one request whether the dishes are on sale. Dishes with an unclear code are left to the sync queue.
+ * Tells iFood in one request whether the dishes are on sale. A dish is left out if its code may mean another item at
+ * iFood: the sync queue sends its status.
  */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
@@ -72,8 +73,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just heard of these dishes, so their queue entries can wait. Not so after a new price for a dish that
-    // is off sale: iFood may still sell it.
+    // iFood has just got this change, so the dishes' queue entries can be sent after all others. The exception is a new
+    // price for a dish that is off sale: iFood may not know yet that the dish is off, and still sell it.
     const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
@@ -93,8 +94,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Codes by the ids of iFood's items, only where a code surely means that one item. Codes from a former till may stand
- * for several items, or belong to another dish in ZarnFood.
+ * Answers the codes of iFood's items by the items' ids. A code is left out if it may mean another item: codes from the
+ * restaurant's former till may stand for several items, or belong to another dish in ZarnFood.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
@@ -112,8 +113,9 @@ async function readSureCodes(): Promise<Map<string, string>> {
 }
 
 /**
- * Queues the dishes that changed again while the batch was on its way: the batch may have arrived last and undone that.
- * The same goes for a dish that was given one of the batch's codes meanwhile.
+ * Queues the dishes that changed again while the batch was on its way: iFood may have processed the batch last, which
+ * undoes the newer change. Also queues a dish that was given one of the batch's codes meanwhile, because iFood may have
+ * changed that dish instead.
  */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readThere = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));

@@ -65,7 +65,7 @@ const itemAt = (name: string) => peer.catalog.items.find((item) => item.name ===
 describe('downloading', () => {
   beforeEach(() => {
     peer.catalog.fillWithSample();
-    // iFood lists most photos with a bare path. This one gets a whole address, as it can be downloaded.
+    // iFood lists most photos only with a path, which can't be downloaded. This photo gets a full URL.
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
@@ -173,7 +173,7 @@ describe('downloading', () => {
     expect(await catalog.autoMatchCatalog()).toEqual({ matchedCount: 4 });
     const sizes = menuService.getProducts().filter(({ name }) => name === 'Margherita');
     expect(sizes).toMatchObject([
-      { price: 52.9, ifoodPrice: null }, // iFood's price equals the general one
+      { price: 52.9, ifoodPrice: null }, // null: iFood has the general price
       { price: 30, externalCode: 'pequena' },
     ]);
   });
@@ -405,7 +405,7 @@ describe('single products', () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const tooLong = 'a'.repeat(501);
-    db.update(products).set({ description: tooLong }).run(); // it came from another marketplace
+    db.update(products).set({ description: tooLong }).run(); // as if it came from another marketplace's menu
     db.delete(menuSyncQueue).run();
     menuService.reorderProducts([{ id, sortOrder: 7 }]);
     menuService.updateProduct({ id, price: 60 });
@@ -415,7 +415,7 @@ describe('single products', () => {
     menuService.updateProduct({ id, price: 70, description: 'b'.repeat(501) });
     await expect(catalog.syncChange(id)).rejects.toThrow('excedeu 500');
     expect(peer.catalog.items).toMatchObject([{ index: 0, price: { value: 70 } }]);
-    peer.catalog.items[0]!.price = { value: 49, originalValue: 70 }; // staff make an offer at iFood
+    peer.catalog.items[0]!.price = { value: 49, originalValue: 70 }; // staff discount the dish on iFood's page
     await expect(catalog.syncChange(id)).rejects.toThrow('excedeu 500');
     expect(peer.catalog.items).toMatchObject([{ price: { value: 49 } }]);
   });
@@ -621,7 +621,8 @@ describe('many products at once', () => {
     expect(ours.status).toBe('UNAVAILABLE');
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
     menuService.updateProduct({ id: calabresa, price: 51 });
-    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // iFood has heard of Margherita already
+    // Margherita is sent last, because iFood has just got its change.
+    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]);
 
     // A code from a former till may be another dish's id in ZarnFood, or belong to two items at iFood.
     for (const externalCode of [String(margherita), String(calabresa)]) {
@@ -728,7 +729,7 @@ test('switching an empty category doesn’t switch iFood’s of the same name, u
   await catalog.syncCategory(empty);
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'AVAILABLE' });
 
-  // Once the category has a dish again, it is matched with iFood's category of that name, and switches it.
+  // Once the category has a dish, it is matched with iFood's category of the same name. That one is now switched, too.
   menuService.updateCategory({ id: empty, name: 'Pizzas' });
   await catalog.syncProduct(add({ categoryId: empty, name: 'Nova' }).id);
   await catalog.syncCategory(empty);

@@ -38,8 +38,8 @@ export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCac
 }
 
 /**
- * Gives a category at iFood the name and status that it has in ZarnFood. One that iFood doesn't list is created with
- * its first dish.
+ * Gives a category at iFood the name and status that it has in ZarnFood. A category that iFood doesn't list yet is left
+ * out: it is created there together with its first dish.
  */
 export async function syncCategory(
   categoryId: number,
@@ -68,7 +68,8 @@ export async function syncCategory(
 }
 
 /**
- * Queues the dishes of a switched category that iFood lists in another one: they must go on or off sale by themselves.
+ * After a category went on or off sale, queues those of its dishes that iFood lists in another category: they must be
+ * switched one by one.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -79,16 +80,17 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * Whether the dish's own item at iFood is to be on sale. When its category is off in ZarnFood, iFood's is off too and
- * the item may stay on. An item that iFood has in any other category must go off by itself.
+ * True if the dish's own item at iFood is to be on sale. If our category is off, iFood's category is off too, so the
+ * items in it may stay on. An item that iFood lists in another category must go off by itself.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * Removes iFood's id from a category that has no dishes in ZarnFood, and answers whether that was so. The category at
- * iFood with that id or name may hold another category's dishes, and must not be switched or renamed with this one.
+ * True if the category has no dishes in ZarnFood. iFood's id is then removed from it, because iFood's category with
+ * that id or name may hold the dishes of another category of ours. It must not be switched or renamed with the empty
+ * one.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

@@ -114,7 +114,7 @@ export async function uploadImageToIfood({ type, bytes }: Picture): Promise<stri
   return isRecord(reply) && typeof reply.imagePath === 'string' ? reply.imagePath : undefined;
 }
 
-/** Refuses with the given texts if there is no valid token or no paired store. */
+/** Throws a refusal if there is no valid token (with the text `noToken`) or no paired store (`noMerchant`). */
 export async function requireStore(noToken: string, noMerchant = noToken): Promise<void> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal(noToken, { code: ifood.isActive() ? UNREACHABLE : NOT_PAIRED });

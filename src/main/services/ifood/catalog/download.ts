@@ -13,7 +13,8 @@ export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } 
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
 /**
- * Matches iFood's menu with ours again. At iFood, only prices change that staff have set in ZarnFood for iFood alone.
+ * Matches iFood's menu with ours again. Nothing changes at iFood, except for the prices that staff have set in ZarnFood
+ * for iFood alone.
  */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();

@@ -15,9 +15,9 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * The option groups to send with a dish: ours, and those that exist only at iFood, which would be deleted otherwise. An
- * option that only iFood has in one of our groups stays in that group, even if the group was renamed in ZarnFood, and
- * is deleted with it.
+ * The option groups to send with a dish: ours, and those that exist only at iFood, which would be deleted otherwise.
+ * One of our groups may have an option that only iFood knows. This option stays in the group, even if the group is
+ * renamed in ZarnFood, and is deleted together with the group.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   const onlyAtIfood =
@@ -37,7 +37,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // The limit of the loose extras is the sum of each one's own. Those that only iFood has count one each.
+    // Customers may choose as many loose extras as the limits of the single extras allow together. An extra that only
+    // iFood has counts as one.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
@@ -68,7 +69,8 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
 }
 
 /**
- * The dish's groups and options in iFood's form. Their ids follow from their names, so that they are always the same.
+ * The dish's groups and options in iFood's form. Their ids are computed from their names, so that they are the same
+ * each time the dish is sent.
  */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(

@@ -4,7 +4,10 @@ import { and, ne, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
-/** Earlier versions stored only the id of iFood's item with a product. This adds the item's code, which is our id. */
+/**
+ * Earlier versions stored with a product only the id of its item at iFood. This appends the item's code, which is our
+ * product's id.
+ */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;
   try {

@@ -32,7 +32,7 @@ const OPTIONS_AT_ONCE = 5;
  * or options that only iFood has, is sent back as iFood has it.
  */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
-  // Uploading photos takes long, so the dish is read again after each step.
+  // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
   const { name, categoryId, externalCode } = readValid(id).product;
@@ -87,7 +87,8 @@ export async function syncProduct(
   try {
     await publish(productId, changed, menuCache);
   } catch (error) {
-    // A dish that iFood can't take whole still gets its new price there, and goes on and off sale.
+    // iFood may refuse the whole dish, for example because its text is too long. Its new price and whether it is on
+    // sale are then sent by themselves.
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
     if (!itemId) throw error;
@@ -112,13 +113,14 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   if (!known) return;
   if (!IFOOD.tieOf(known)) await tieToNamesake(known, menuCache);
   let unsent = unsentParts('ifood', productId);
-  // A dish that is off sale now goes off at once. Its other changes may have to wait for photos or for iFood's menu.
+  // A dish that has gone off sale is switched off at iFood first, because its other changes may have to wait for photos
+  // or for iFood's menu.
   const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // A dish can only be moved by sending it whole. If iFood can't take it whole, as its text is too long, it isn't
-  // moved.
+  // A dish can only be moved by sending it whole. If iFood would refuse that, for example because the dish's text is
+  // too long, it isn't moved.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, all go with the whole dish.
@@ -132,7 +134,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
     await syncProduct(productId, unsent, menuCache);
 }
 
-/** Whether the dish has the same place at iFood as in ZarnFood. Without an index at iFood, it is the first. */
+/** True if the dish has the same place at iFood as in ZarnFood. An item without an index is in the first place. */
 async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const item = product && (await menuCache.find(product.externalCode));
@@ -140,9 +142,9 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 }
 
 /**
- * Puts the dish's options on or off sale at iFood, one by one. Options only come back on sale if one was switched in
- * ZarnFood: others may be paused at iFood. False if the whole dish must be sent instead, as iFood lacks or refuses an
- * option.
+ * Puts the dish's options on or off sale at iFood, one by one. Options come back on sale only if staff have switched
+ * one of them in ZarnFood: otherwise, those that are off may have been paused at iFood. False if iFood lacks or refuses
+ * an option: then the whole dish must be sent.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
@@ -179,7 +181,7 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const itemId = product && IFOOD.tieOf(product);
   // A dish that was never sent is sent whole, but only once it is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // Nothing changed: the dish only needs to be at iFood. The first time that it was sent may have failed.
+  // Nothing changed, so this only checks that iFood lists the dish. The first attempt to send it may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);

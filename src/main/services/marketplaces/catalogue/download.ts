@@ -10,7 +10,7 @@ import type { ListedCategory, Marketplace } from './listed-menu';
 
 interface DownloadOptions {
   from: Marketplace;
-  /** The marketplace's menu replaces ours, once all of it has arrived. Otherwise it is merged into ours. */
+  /** True: the marketplace's menu replaces ours, once all of it has arrived. False: it is merged into ours. */
   replace: boolean;
   readMenu: () => Promise<ListedCategory[]>;
 }
@@ -29,7 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // After a merge, our general prices may still differ from the marketplace's, so the older prices stay noted.
+      // After a merge, the marketplace's prices may still differ from our general ones, so `former_prices` keeps our
+      // older prices.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

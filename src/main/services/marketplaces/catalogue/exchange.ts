@@ -9,8 +9,8 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 let underWay: SyncProviderName | undefined;
 
 /**
- * Whether a marketplace's whole menu is being downloaded or uploaded. Single changes wait for the end: until then, our
- * dishes may not be matched with the marketplace's items.
+ * True while a marketplace's whole menu is being downloaded or uploaded. Single changes wait until that is done:
+ * before, it may be unknown which of the marketplace's items belongs to which of our dishes.
  */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 

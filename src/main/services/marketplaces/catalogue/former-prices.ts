@@ -26,8 +26,9 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores today's prices in the setting `former_prices`, unless there are older ones. A marketplace may still have them
- * when its menu is matched with ours, long after the prices changed in ZarnFood.
+ * Stores today's prices in the setting `former_prices`. A price that is stored there already stays. The marketplace may
+ * still list a dish at such an older price when its menu is matched with ours, long after the price changed in
+ * ZarnFood.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -37,8 +38,9 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /**
  * Stores today's prices in the setting `former_prices` and forgets the older ones, as the marketplace has today's. The
- * prices for this marketplace alone are stored too, to see later which ones staff have changed. With `isNew`, for the
- * restaurant's first store there, they are left out: then all of them count as changed by staff.
+ * prices for this marketplace alone are stored too, to see later which ones staff have changed. `isNew` is true for the
+ * restaurant's first store at the marketplace: these prices are then left out, so that all of them count as changed by
+ * staff.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };

@@ -19,7 +19,10 @@ import { ProductWriter } from './product-writer';
 
 interface ImportOptions {
   from: Marketplace;
-  /** The listed menu replaces ours. Otherwise it is merged in: known dishes keep their own price and photo. */
+  /**
+   * True: the listed menu replaces ours. False: it is merged into ours, and known dishes keep their own price and
+   * photo.
+   */
   replace: boolean;
 }
 
@@ -91,7 +94,7 @@ function saveCategory(
 ) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const find = (sign: SQL) => db.select().from(categories).where(sign).orderBy(asc(categories.id)).get();
-  // A category that was renamed in ZarnFood still has its id at iFood.
+  // A category that was renamed in ZarnFood is found by its id at iFood.
   const known =
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);

@@ -18,10 +18,14 @@ interface Options {
    */
   deleted?: ReadonlySet<string>;
   /**
-   * Matches dishes of the same name in their order, if nothing else tells them apart. Without it they are `unclear`.
+   * True: dishes of the same name are matched in their order if nothing else tells them apart. False: they are
+   * `unclear`.
    */
   inOrder?: boolean;
-  /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
+  /**
+   * True if our menu may have been uploaded to this marketplace before. There, a dish without a code has our id as its
+   * code.
+   */
   usesIdsAsCodes?: boolean;
 }
 

@@ -41,32 +41,39 @@ import { findExtrasGroup, pairByName } from './product-writer';
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /** Our menu may have been at the marketplace before, where a dish without a code has our id as its code. */
+  /**
+   * True if our menu may have been uploaded to this marketplace before. There, a dish without a code has our id as its
+   * code.
+   */
   usesIdsAsCodes?: boolean;
-  /** Prices that staff have set in ZarnFood for this marketplace alone stay. */
+  /**
+   * True: prices that staff have set in ZarnFood for this marketplace alone stay. False: the marketplace's replace
+   * them.
+   */
   keepsSetPrices?: boolean;
-  /** Our menu comes from an old backup. */
+  /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * Notes for every matched dish which of its options are only at iFood, not just for those that take over its prices.
+   * True: the options that only iFood has are noted for every matched dish. False: only for dishes that take over
+   * iFood's prices.
    */
   notesAllOptions?: boolean;
 }
 
 /**
- * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see
- * `enqueueMenuMatch`.
+ * Reads how a queue entry of the type 'listing' wants the marketplace's menu to be matched with ours. The bits in its
+ * `changed` don't name changed parts, as those of a dish do: see `enqueueMenuMatch`.
  */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & CHANGED.price) !== 0,
   isOurMenuOlder: (changed & CHANGED.status) !== 0,
-  // Only migration 0054 asks for it: earlier versions didn't note which options are only at iFood.
+  // Only migration 0054 sets this bit, because earlier versions didn't note which options are only at iFood.
   notesAllOptions: (changed & CHANGED.options) !== 0,
 });
 
 /**
- * Ties our dishes to a marketplace's items. Newly tied ones take over its prices, and the text and photo that they
- * lack.
+ * Ties our dishes to a marketplace's items. Newly tied dishes take over the marketplace's prices, and also its text and
+ * photo if they have none.
  */
 export function matchMenus(
   from: Marketplace,
@@ -171,10 +178,11 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   };
   /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
-    // A dish that is kept off the marketplaces is off there whether or not the counter sells it.
+    // A dish that staff keep off the marketplaces is off sale there, but the counter may still sell it.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If another marketplace sells the dish, it is only paused at this one. Loose extras are only sold at iFood.
+    // If another marketplace sells the dish, staff have only paused it at this one. That can't be said of loose extras,
+    // as only iFood sells them.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };

@@ -1,8 +1,8 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a menu is used after it was read. Staff may pause or discount a dish on the marketplace's page meanwhile. If
- * the dish were then sent back as an older menu has it, that would be undone.
+ * How long a menu is used after it was read. Staff may pause or discount a dish on the marketplace's page meanwhile.
+ * Sending the dish back as an older menu has it would undo their change.
  */
 const LASTS_MS = 5000;
 

@@ -24,7 +24,10 @@ import { ownPrice } from './offer';
 
 interface Rules {
   from: MenuSource;
-  /** The listed menu replaces ours. Otherwise it is merged in: known products keep their own price and photo. */
+  /**
+   * True: the listed menu replaces ours. False: it is merged into ours, and known products keep their own price and
+   * photo.
+   */
   replace: boolean;
   /** Chooses the id of a new product. `tie` is the product's id at the marketplace. */
   idFor: (tie: string) => number;
@@ -52,7 +55,8 @@ export class ProductWriter {
   readonly onlyThere = readSetting('incomplete_dishes');
 
   /**
-   * The other marketplaces that sell the product being saved. They hear whether it is on sale, and keep their prices.
+   * The other marketplaces that sell the product being saved. They are told if it goes on or off sale, and keep their
+   * prices for it.
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
@@ -73,7 +77,7 @@ export class ProductWriter {
     this.unsent = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
-  /** Answers the id of the product, which is `known` if it is in our menu already. */
+  /** Saves a listed product and answers its id in our menu. `known` is our product that it was matched with, if any. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
     const { tieOf, itemOf = tieOf, knowsExtras } = from;
@@ -156,16 +160,16 @@ export class ProductWriter {
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
-  /** Whether the product goes on or off sale in ZarnFood as it is at the marketplace. */
+  /** True if the marketplace's menu decides whether the product is on sale in ZarnFood. */
   private takesListedState(known: Product): boolean {
-    // A product that is kept off the marketplaces is off there whether or not the counter sells it.
+    // A product that staff keep off the marketplaces is off sale there, but the counter may still sell it.
     if (!known.integrationsAvailable) return false;
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutHere(known);
   }
 
   /**
-   * A product that is sold out in ZarnFood when it is first matched with an item: the marketplace doesn't know that
-   * yet.
+   * True if the product is sold out in ZarnFood and is matched with an item for the first time: the marketplace doesn't
+   * know yet that it is sold out.
    */
   private isSoldOutHere({ available }: Product): boolean {
     return !this.rules.replace && !this.isItemKnown && !available;
@@ -227,7 +231,7 @@ export class ProductWriter {
   }
 
   /**
-   * What the product costs at the other marketplaces stays, although the general price is replaced: one that had the
+   * Keeps the product's prices at the other marketplaces when its general price is replaced. A marketplace that had the
    * old general price gets it as a price of its own.
    */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
@@ -242,7 +246,7 @@ export class ProductWriter {
     return {
       name,
       [this.rules.from.priceColumn]: null,
-      // After the line above, because the web menu's `priceColumn` is `price` itself.
+      // This must come after the line above: for the web menu, `priceColumn` is `price` itself.
       price: price ?? 0,
       available: isAvailable,
       imagePath: this.rules.pictures.get(picture ?? ''),
@@ -251,9 +255,9 @@ export class ProductWriter {
 }
 
 /**
- * The listed group that holds the product's loose extras, if any. We send them to iFood as one more group, the last
- * one, named `EXTRAS_GROUP`. Groups in ZarnFood may have that name too: the extras are listed only if there is one more
- * than those.
+ * The listed group that holds the product's loose extras, if any. ZarnFood sends the extras to iFood as one more group,
+ * which comes last and is named `EXTRAS_GROUP`. Groups in ZarnFood may have that name too. So the extras are listed
+ * only if the marketplace has more groups of this name than ZarnFood.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],
