@@ -20,7 +20,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ifoodService } from './ifood/ifood.service';
 import { menuService } from './menu.service';
 import { optionGroups } from './menu/option-groups';
-import './ninefood/ninefood.service'; // connects its outlet
+import './ninefood/ninefood.service'; // lets the menu mark 99Food as out of date
 
 const anyId = expect.any(Number) as number;
 let pizzas: number;
@@ -218,11 +218,11 @@ test.each([
 test('a code that another dish has is refused, unless the product already had it', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
   expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
-  add({ externalCode: String(second.id) }); // that dish has no code of its own, so its number is free
+  add({ externalCode: String(second.id) }); // the second dish has no code of its own, so its id is free as a code
   expect(() => menuService.updateProduct({ id: second.id, externalCode: 'X-1' })).toThrow('já é de Suco');
   db.update(products).set({ externalCode: 'X-1' }).run();
   menuService.updateProduct({ id: first.id, externalCode: 'X-1', price: 7 });
-  add({ externalCode: 'X-1', productType: 'ingredient' }); // an ingredient has its supplier's code
+  add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
 test('a bulk change with one invalid product changes none; a valid one is queued for each product', () => {

@@ -205,7 +205,7 @@ export class MenuService {
     });
   }
 
-  /** Switches a category with all its products. */
+  /** Puts a category and all its products on or off sale. */
   updateCategoryStatus(change: { categoryId: number; active: boolean }): void {
     const { categoryId: id, active } = readInput(categoryStatus, change);
     transaction(() => {
@@ -257,9 +257,9 @@ const dishesOf = (categoryId: number): number[] =>
     .map(({ id }) => id);
 
 /**
- * Stores the new places and answers the ids of the rows that moved. The first row's is among them if any moved: it has
- * place 0 now as before, like every row of a list that was never sorted, so marketplaces may not know that it is the
- * first.
+ * Stores the new order and answers the ids of the rows whose place changed, because platforms must be told. If any
+ * changed, the first row is among them: in a list that was never sorted, all rows have place 0, so the first row's
+ * place stays the same, but platforms may not list it first.
  */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db

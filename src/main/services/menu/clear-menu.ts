@@ -19,7 +19,10 @@ interface Spared {
   /** The ids of dishes and categories that stay. */
   products?: number[];
   categories?: number[];
-  /** The dishes are only deleted in ZarnFood: marketplaces go on selling them. */
+  /**
+   * True: the dishes are only deleted in ZarnFood, and marketplaces go on selling them. Otherwise they go off sale
+   * there.
+   */
   isOnlyHere?: boolean;
 }
 

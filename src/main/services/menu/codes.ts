@@ -17,8 +17,9 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /**
- * Finds the dish, other than `productId`, with which this code is stored. A dish without a code has its id as its code
- * at marketplaces, but leaves it to any other dish.
+ * Finds the dish, other than `productId`, with which this code is stored. A dish without a stored code is sent to
+ * marketplaces with its id as the code. It isn't found by that id, because any other dish may take the id as its own
+ * code.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
@@ -31,8 +32,9 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Checks a code that staff have typed. A code that another dish has is refused. There is one exception: a dish without
- * a code is listed at iFood with its id as the code. If that id is typed for this dish, the other one gives it up.
+ * Checks a code that staff have typed for `product`. A code that another dish has is refused, with one exception: a
+ * dish without a code of its own is listed at iFood with its id as the code. If staff type that id for `product`, the
+ * other dish loses the code.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);

@@ -29,8 +29,8 @@ export function readForImport(xmlString: string): ParsedNFe {
 
 /**
  * Makes a draft order from an invoice. Its supplier and new products are created in the same transaction. If the
- * invoice was imported before, the new order replaces the earlier one. If goods of the earlier order have arrived
- * already, that order stays, and the lines that were ignored then are added to it.
+ * invoice was imported before, the new order replaces the earlier one. But if goods of the earlier order have arrived
+ * already, that order stays, and staff can only link products to the lines that they ignored the first time.
  */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);

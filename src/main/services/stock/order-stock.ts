@@ -61,7 +61,7 @@ function returnOrderStock(orderId: number): void {
 
 /**
  * Returns a function that tells which share of a product goes back to stock when its order is cancelled, from 0 to 1.
- * Not included is what guests have paid for and eaten, nor what they sent back, which can't be sold again.
+ * What guests have paid for and eaten doesn't go back, nor what they sent back, because it can't be sold again.
  */
 function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
