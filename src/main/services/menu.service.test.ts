@@ -225,7 +225,7 @@ test('a code that another dish has is refused, unless the product already had it
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('a bulk change with one invalid product changes none; a valid one is queued for each product', () => {
+test('a bulk change stores nothing if one product is invalid, and otherwise queues every changed product', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();
   expect(() =>

@@ -239,7 +239,7 @@ describe('stock movements', () => {
 });
 
 describe('recipes', () => {
-  test('a dish costs what its ingredients cost, and is updated with the next change of their stock', () => {
+  test('a dish’s cost is the sum of its ingredients’ costs, and is updated when their stock next changes', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -492,7 +492,7 @@ describe('stock counts', () => {
     expect(stockOf(meat)).toBe(9);
   });
 
-  test('a count doesn’t repeat a correction that staff have made since, but a booked loss is no correction', () => {
+  test('approving a count doesn’t repeat a correction that staff booked since, but still applies after a booked loss', () => {
     const [meat, cheese] = ['Carne', 'Queijo'].map((name) => addProduct(name, { stockQuantity: 10 }));
     const count = begin();
     const counted = [meat!, cheese!].map((productId) => ({ productId, countedQuantity: 8 }));

@@ -69,7 +69,7 @@ describe('downloading', () => {
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
-  test('iFood’s menu comes into an empty one with its options, extras, photos and ids', async () => {
+  test('downloading iFood’s menu into an empty one brings its options, extras, photos and ids', async () => {
     db.insert(integrations).values({ provider: 'ninefood' }).run();
     const announced = recordAnnouncements();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 2, importedProducts: 3 });
@@ -104,7 +104,7 @@ describe('downloading', () => {
     });
   });
 
-  test('iFood’s menu is merged into a full one: known dishes keep their price, photo and category', async () => {
+  test('merging iFood’s menu into ours keeps the price, photo and category of dishes that are in both', async () => {
     const [offer, pizzas] = [addCategory('Promoções'), addCategory('Pizzas')];
     const picture = saveImageWithHash(Buffer.from('nossa foto'), 'products');
     const ours = add({ categoryId: offer, name: 'margherita ', price: 45, imagePath: picture });
@@ -323,7 +323,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('an upload keeps photos that only iFood has, and a photo removed in ZarnFood goes at iFood, too', async () => {
+  test('photos that only iFood has stay there, and a photo removed in ZarnFood is also removed at iFood', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
@@ -444,7 +444,7 @@ describe('single products', () => {
     expect(sent.at(-1)!.method).toBe(method);
   });
 
-  test('the second change of a dish in one pass of the queue doesn’t undo the first one at iFood', async () => {
+  test('of two changes to a dish that are sent in a row, the second doesn’t undo the first at iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const there = new IfoodMenuCache();
@@ -459,7 +459,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('three new dishes need iFood’s menu only once, even if iFood takes more than five seconds to list it', async () => {
+  test('iFood’s menu is read only once for three new dishes, even if iFood takes more than five seconds to list it', async () => {
     const [send, now] = [globalThis.fetch, performance.now()];
     const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
     let reads = 0;
@@ -489,7 +489,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toHaveLength(1);
   });
 
-  test('a dish with a changed option is sent whole, with its category, if both were deleted at iFood', async () => {
+  test('if a dish and its category were deleted at iFood, a changed option brings both back', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     peer.catalog.categories = [];
@@ -501,7 +501,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('a sold-out option is switched off at iFood again if iFood was busy, and sending fails if iFood is down', async () => {
+  test('switching off a sold-out option at iFood is retried if iFood is busy, and fails if iFood is down', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, available: false });
@@ -613,7 +613,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise with the queue', async () => {
+  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise when the queue is sent', async () => {
     const sellOut = { productIds: [margherita], active: false };
     const [ours, other] = [itemAt('Margherita'), itemAt('Calabresa')];
     ours.externalCode = 'PIZ-MAR';
@@ -669,7 +669,7 @@ describe('many products at once', () => {
     expect(waiting()).toEqual([`ifood product ${calabresa}`]);
   });
 
-  test('a dish that is deleted, or a category that is switched back, during a batch is queued again', async () => {
+  test('a dish deleted, or a category switched back, while iFood still gets the older status is queued again', async () => {
     const { externalCode } = stored(margherita);
     const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
     menuService.deleteProduct(margherita);
@@ -719,7 +719,7 @@ test('switching a category on again queues the dishes that an upload left out wh
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching an empty category doesn’t switch iFood’s of the same name, until ours gets a dish', async () => {
+test('switching a category also switches iFood’s of the same name, but not while ours has no dishes', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
