@@ -98,7 +98,7 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
   const wanted = BUILDS.filter(({ name }) => only.includes(name));
   if (!wanted.some(isStale)) return;
 
-  const release = await takeTurn();
+  const release = await lockBuild();
   try {
     // Always builds for production, even in tests, which set NODE_ENV=test: `npm start` later runs the same build.
     process.env.NODE_ENV = 'production';
@@ -156,7 +156,7 @@ async function replaceFolder(folder, successor) {
  * wants to build. Returns a function that releases the lock. It is the lock of a SQLite file, which the system releases
  * even if the process is killed.
  */
-async function takeTurn() {
+async function lockBuild() {
   mkdirSync(join(root, 'dist'), { recursive: true });
   const { default: Database } = await import('better-sqlite3');
   const lock = new Database(join(root, 'dist', 'build.lock'), { timeout: 10 * 60_000 });

@@ -15,7 +15,7 @@ const newFolder = () => mkdtempSync(join(userDataFolder, 'hub-'));
 const reachServices = { timeout: 20_000 };
 
 /** Environment that makes Node run a script before the hub's own code. */
-const beforehand = (script: string) => ({
+const runBeforeHub = (script: string) => ({
   NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(script)}"`,
 });
 
@@ -26,7 +26,7 @@ test('a second hub on the same data folder is refused, and a killed one leaves t
   await first.kill();
   // Imitates Windows, where process.kill() ends the process at once. If a library called it when the hub gets a signal,
   // the hub couldn't close its database.
-  const next = await startHub({ dataFolder, env: beforehand('process.kill = () => process.exit(1)') });
+  const next = await startHub({ dataFolder, env: runBeforeHub('process.kill = () => process.exit(1)') });
   expect(new URL(next.url).port).toBe(new URL(first.url).port); // another port would lose the pages' local storage
   expect(next.url).not.toBe(first.url);
   await next.stop();
@@ -54,7 +54,7 @@ test('with a damaged database, the window offers to restore the newest undamaged
   writeFileSync(join(dataFolder, 'backups', 'torvane_backup_2099-01-01_06-00.db.gz'), 'torn');
 
   const noteProcess = "import { appendFileSync } from 'node:fs'; appendFileSync('processes', `${process.pid}\n`)";
-  const hub = await startHub({ dataFolder, env: beforehand(noteProcess) });
+  const hub = await startHub({ dataFolder, env: runBeforeHub(noteProcess) });
   const page = await openPage(hub.url);
   await page.locator('::-p-text(Os dados do restaurante estão danificados)').wait();
   await page.locator('::-p-aria([name="Restaurar este backup"])').click();
@@ -82,7 +82,7 @@ test('an uncaught exception is reported and the hub goes on running, even after 
   const central = await startCentralServer();
   const fault = "process.on('SIGUSR2', () => setTimeout(() => { throw new RangeError('perdida') }))";
   const hub = await startHub({
-    env: { ZARNFOOD_CENTRAL_URL: central.url, ...beforehand(fault) },
+    env: { ZARNFOOD_CENTRAL_URL: central.url, ...runBeforeHub(fault) },
   });
   await vi.waitFor(() => expect(hub.output()).toContain('Todos os serviços secundários iniciados'), reachServices);
   hub.process.stdout!.destroy();

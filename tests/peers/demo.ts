@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { startCentralServer } from './central-server';
-import { serveTheTown } from './evening';
+import { placeEveningOrders } from './evening';
 import { startIfood } from './ifood';
 import { startNinefood } from './ninefood';
 import { startWhatsApp } from './whatsapp';
@@ -59,7 +59,7 @@ console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.`);
 console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
-void serveTheTown({ ifood, ninefood, central, whatsapp, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
+void placeEveningOrders({ ifood, ninefood, central, whatsapp, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
 // Ctrl+C reaches the hub as well. This process ends when the hub has ended.
 process.on('SIGINT', () => {});
 process.on('SIGTERM', () => hub.kill('SIGTERM'));

@@ -7,7 +7,7 @@ import type { startIfood } from './ifood';
 import type { startNinefood } from './ninefood';
 import type { startWhatsApp } from './whatsapp';
 
-interface Town {
+interface Services {
   ifood: Awaited<ReturnType<typeof startIfood>>;
   ninefood: Awaited<ReturnType<typeof startNinefood>>;
   central: Awaited<ReturnType<typeof startCentralServer>>;
@@ -19,7 +19,7 @@ interface Town {
 const NEXT_GUEST_MS = 25_000;
 
 /** Places orders as on a Friday evening, through every channel: at first several at once, then one after another. */
-export async function serveTheTown({ ifood, ninefood, central, whatsapp, network }: Town): Promise<void> {
+export async function placeEveningOrders({ ifood, ninefood, central, whatsapp, network }: Services): Promise<void> {
   const staff = new Staff(network);
   let guests = 0;
   const ways = [
@@ -32,15 +32,15 @@ export async function serveTheTown({ ifood, ninefood, central, whatsapp, network
     () => central.webMenu.call('5', { reason: 'Mais um copo' }),
   ];
   while (!(await staff.signIn()) || !central.webMenu.catalogue) await wait(1000);
-  await Promise.all(ways.map(comeIn));
+  await Promise.all(ways.map(tryToOrder));
   for (;;) {
     await wait(NEXT_GUEST_MS);
-    await comeIn(ways[guests++ % ways.length]!);
+    await tryToOrder(ways[guests++ % ways.length]!);
   }
 }
 
 /** Places an order and only prints an error: the hub may have been stopped, or its register closed. */
-const comeIn = async (order: () => unknown) => {
+const tryToOrder = async (order: () => unknown) => {
   try {
     await order();
   } catch (error) {
@@ -52,7 +52,7 @@ const CHATS = ['Boa noite!', 'Quero 1 Calabresa e 2 Guaraná lata', 'Rua das Flo
 const READING_MS = 2000;
 
 /** Orders by WhatsApp. Each message is sent once the attendant's answers to the last one have ended. */
-async function orderByChat(whatsapp: Town['whatsapp'], guest: number): Promise<void> {
+async function orderByChat(whatsapp: Services['whatsapp'], guest: number): Promise<void> {
   const phone = String(5511955550000 + guest);
   for (const text of CHATS) {
     whatsapp.write(phone, { text, name: 'Tereza Lima' });

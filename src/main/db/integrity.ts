@@ -37,12 +37,12 @@ const COPY_AND_CHECK = `
  * Reads the whole database file, and throws an SQLite error if it is damaged. On a slow disk this takes seconds, so a
  * worker thread does it while sales go on. Afterwards all data are in this one file, without a journal beside it.
  */
-export const checkIntegrity = (file: string): Promise<void> => runBeside({ file });
+export const checkIntegrity = (file: string): Promise<void> => runInWorker({ file });
 
 /** Copies a database while the program is using it. Throws if the copy is damaged. */
-export const copyDatabase = (source: string, file: string): Promise<void> => runBeside({ source, file });
+export const copyDatabase = (source: string, file: string): Promise<void> => runInWorker({ source, file });
 
-async function runBeside(files: { file: string; source?: string }): Promise<void> {
+async function runInWorker(files: { file: string; source?: string }): Promise<void> {
   const worker = new Worker(COPY_AND_CHECK, { eval: true, workerData: { ...files, program: import.meta.url } });
   const [{ found, code = 'SQLITE_CORRUPT' }] = (await once(worker, 'message')) as [{ found: string; code?: string }];
   if (found !== 'ok') throw new Database.SqliteError(found, code);

@@ -33,14 +33,14 @@ interface Answer {
   failure?: { message: string; code: string };
 }
 
-interface Asker {
+interface PendingQuery {
   resolve: (answer: { rows: unknown[] }) => void;
   reject: (error: unknown) => void;
 }
 
 let thread: Worker | undefined;
 let lastId = 0;
-const askers = new Map<number, Asker>();
+const pendingQueries = new Map<number, PendingQuery>();
 
 /**
  * Runs queries in a worker thread, so that a report over years of orders doesn't hold up sales. It sees committed data
@@ -51,7 +51,7 @@ export const reader = drizzle(
     new Promise((resolve, reject) => {
       thread ??= startThread();
       const id = ++lastId;
-      askers.set(id, { resolve, reject });
+      pendingQueries.set(id, { resolve, reject });
       thread.ref();
       thread.postMessage({ id, query, params, method });
     }),
@@ -61,17 +61,17 @@ export const reader = drizzle(
 function startThread(): Worker {
   const worker = new Worker(READ, { eval: true, workerData: { file: databaseFile, program: import.meta.url } });
   worker.on('message', ({ id, rows, failure }: Answer) => {
-    const asker = askers.get(id);
-    askers.delete(id);
+    const query = pendingQueries.get(id);
+    pendingQueries.delete(id);
     // An idle thread must not keep the program from ending.
-    if (askers.size === 0) worker.unref();
-    if (failure) asker?.reject(new Database.SqliteError(failure.message, failure.code));
-    else asker?.resolve({ rows });
+    if (pendingQueries.size === 0) worker.unref();
+    if (failure) query?.reject(new Database.SqliteError(failure.message, failure.code));
+    else query?.resolve({ rows });
   });
   worker.on('error', (error) => {
     thread = undefined;
-    for (const { reject } of askers.values()) reject(error);
-    askers.clear();
+    for (const { reject } of pendingQueries.values()) reject(error);
+    pendingQueries.clear();
   });
   return worker;
 }

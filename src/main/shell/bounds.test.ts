@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { inSight } from './bounds';
+import { withoutHiddenPosition } from './bounds';
 
 const screen = { availLeft: 0, availTop: 0, availWidth: 1920, availHeight: 1040 };
 const onTheLeft = { ...screen, availLeft: -1280, availWidth: 1280 };
@@ -13,5 +13,5 @@ test.each([
   ['not stored yet', {}, [screen], false],
 ])('the window keeps its stored position only if a monitor shows it: %s', (_case, position, screens, stays) => {
   const size = { width: 800, height: 600 };
-  expect(inSight({ ...position, ...size }, screens)).toEqual(stays ? { ...position, ...size } : size);
+  expect(withoutHiddenPosition({ ...position, ...size }, screens)).toEqual(stays ? { ...position, ...size } : size);
 });

@@ -13,7 +13,7 @@ interface Screen {
 }
 
 /** The window's stored bounds, without the position if no monitor shows it any more (one was unplugged or moved). */
-export function inSight({ x, y, width, height }: WindowBounds, screens: Screen[]): WindowBounds {
+export function withoutHiddenPosition({ x, y, width, height }: WindowBounds, screens: Screen[]): WindowBounds {
   if (x === undefined || y === undefined) return { width, height };
   // A window counts as shown if the middle of its title bar is visible, where the user can grab and drag it.
   const middle = x + width / 2;

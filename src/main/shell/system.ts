@@ -68,19 +68,19 @@ function startLinuxOpener(target: string): Promise<void> {
   });
 }
 
-const farewells: (() => Promise<void>)[] = [];
+const quitSteps: (() => Promise<void>)[] = [];
 let ending = false;
 
 /** Registers a step that runs before the program ends. If it hangs or fails, the program still ends after 5 seconds. */
-export function beforeQuit(farewell: () => Promise<void>): void {
-  farewells.push(farewell);
+export function beforeQuit(step: () => Promise<void>): void {
+  quitSteps.push(step);
 }
 
 /** Runs the steps of beforeQuit(), such as closing the windows, and ends the program. */
 export async function quit(): Promise<void> {
   if (ending) return;
   ending = true;
-  await Promise.race([Promise.allSettled(farewells.map((farewell) => farewell())), wait(5000)]);
+  await Promise.race([Promise.allSettled(quitSteps.map((step) => step())), wait(5000)]);
   process.exit();
 }
 

@@ -8,7 +8,7 @@ import type { Browser, Page } from 'puppeteer-core';
 
 import { appFolder, isPackaged, tempFolder, userDataFolder } from '../config/paths';
 import { store } from '../services/store.service';
-import { inSight, type WindowBounds } from './bounds';
+import { withoutHiddenPosition, type WindowBounds } from './bounds';
 import { findBrowser, isSameFile, sandboxArguments, WITHOUT_SUGGESTIONS } from './browser';
 import type { ShellServer } from './local-server';
 import { beforeQuit, openExternal, quit } from './system';
@@ -101,7 +101,7 @@ async function showKitchenPage(): Promise<Page> {
   const page = await openBlankWindow();
   await preparePage(page, (bounds) => store.set(KITCHEN_BOUNDS, bounds));
   const bounds = store.get<WindowBounds>(KITCHEN_BOUNDS) ?? KITCHEN_SIZE;
-  await placeWindow(page, inSight(bounds, await page.browser().screens()));
+  await placeWindow(page, withoutHiddenPosition(bounds, await page.browser().screens()));
   await showRoute(page, '#/kitchen');
   return page;
 }

@@ -9,10 +9,10 @@ export interface DesktopNotice {
 }
 
 /** For this long after a notice, further ones with the same title are collected. */
-const GATHERED_MS = 3000;
+const COLLECTING_MS = 3000;
 
 /** By title: the notices that have been collected since the last one was shown. */
-const gathering = new Map<string, DesktopNotice[]>();
+const collected = new Map<string, DesktopNotice[]>();
 
 /**
  * Shows a notice of the operating system. The first one appears at once. Those of the next three seconds become a
@@ -20,19 +20,19 @@ const gathering = new Map<string, DesktopNotice[]>();
  */
 export function showDesktopNotice(notice: DesktopNotice): void {
   const { title } = notice;
-  const waiting = gathering.get(title);
+  const waiting = collected.get(title);
   if (waiting) {
     waiting.push(notice);
     return;
   }
   show(notice);
-  gathering.set(title, []);
+  collected.set(title, []);
   setTimeout(() => {
-    const gathered = gathering.get(title) ?? [];
-    gathering.delete(title);
-    const last = gathered.at(-1);
-    if (last) show(gathered.length === 1 ? last : { ...last, title: `${title} (${gathered.length})` });
-  }, GATHERED_MS).unref();
+    const notices = collected.get(title) ?? [];
+    collected.delete(title);
+    const last = notices.at(-1);
+    if (last) show(notices.length === 1 ? last : { ...last, title: `${title} (${notices.length})` });
+  }, COLLECTING_MS).unref();
 }
 
 /** Logs an error instead of throwing it, so that the program's own screens still get the notice. */

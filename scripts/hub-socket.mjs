@@ -9,34 +9,34 @@ import { root } from './setup.mjs';
  * The path of a socket on which a running hub listens. `npm start` connects to it to find out whether a hub is running
  * from this folder. The system closes the socket even if the hub crashes.
  */
-const DOOR = process.platform === 'win32' ? join('\\\\?\\pipe', root, 'hub') : join(root, 'dist', 'hub');
+const SOCKET = process.platform === 'win32' ? join('\\\\?\\pipe', root, 'hub') : join(root, 'dist', 'hub');
 
-export async function isHubOpen() {
+export async function isHubRunning() {
   // A hub that restarts itself may still be closing: it gets two seconds.
   for (let attempt = 1; attempt <= 20; attempt++) {
-    if (!(await isAnswered())) return false;
+    if (!(await acceptsConnection())) return false;
     await wait(100);
   }
   return true;
 }
 
-const isAnswered = () =>
+const acceptsConnection = () =>
   new Promise((answer) => {
-    const call = connect(DOOR, () => {
-      call.destroy();
+    const connection = connect(SOCKET, () => {
+      connection.destroy();
       answer(true);
     });
-    call.on('error', () => answer(false));
+    connection.on('error', () => answer(false));
   });
 
 /**
  * Opens the socket, unless another hub has opened it already. Two hubs may run from this folder if they have different
  * data folders.
  */
-export async function openDoor() {
-  if (await isAnswered()) return;
-  if (process.platform !== 'win32') rmSync(DOOR, { force: true }); // a killed hub leaves its socket file behind
-  const door = createServer((call) => call.on('error', () => {}).end());
-  door.on('error', (error) => console.warn('Um segundo início não vai notar este:', error.message));
-  door.listen(DOOR).unref();
+export async function openHubSocket() {
+  if (await acceptsConnection()) return;
+  if (process.platform !== 'win32') rmSync(SOCKET, { force: true }); // a killed hub leaves its socket file behind
+  const server = createServer((connection) => connection.on('error', () => {}).end());
+  server.on('error', (error) => console.warn('Um segundo início não vai notar este:', error.message));
+  server.listen(SOCKET).unref();
 }
