@@ -56,7 +56,7 @@ async function openRestaurant(): Promise<void> {
   sqlite.close();
 }
 
-/** One phone's evening: the requests that its screens send regularly, one after another, and an order now and then. */
+/** Simulates a waiter's phone: sends the requests that its screens repeat all evening, and an order now and then. */
 async function work(token: string, browser: number): Promise<void> {
   const ask = async (path: string, body?: object) => {
     const start = performance.now();

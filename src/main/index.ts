@@ -15,7 +15,8 @@ for (const folder of [process.cwd(), appFolder]) {
 try {
   const { claimDataFolder } = await import('./shell/instance');
   if (await claimDataFolder()) {
-    // First, because a restore that was cut short may have left no database file: opening it would create an empty one.
+    // Comes before everything that opens the database. An interrupted restore may have left no database file, and then
+    // opening it would create an empty one.
     await (await import('./db/restore')).finishInterruptedRestore();
     const { start } = await import('./startup');
     await start();

@@ -38,7 +38,7 @@ const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: 
 /** 99Food refuses a menu with more categories. */
 const MOST_CATEGORIES = 20;
 
-/** 99Food's part for menus. `menu` is what customers see. Tests can read and change it. */
+/** Stands in for a store's menu at 99Food. `menu` is what customers see. Tests can read and change it. */
 export class NinefoodCatalog {
   menu: NinefoodMenu = { menus: [], categories: [], items: [], modifier_groups: [] };
   /** If true, an uploaded menu is only shown after `processUpload()`. Otherwise it is shown at once. */
@@ -137,7 +137,10 @@ export class NinefoodCatalog {
     },
   };
 
-  /** Shows the oldest uploaded menu that waits, or refuses it. Returns the data of 99Food's event about that. */
+  /**
+   * Does what 99Food does some time after an upload: shows the uploaded menu to customers, or refuses it. Returns the
+   * data of the event with the result.
+   */
   processUpload(): { taskID: number; status: 1 | 2; message: string } {
     const { taskID, menu } = this.uploads.shift()!;
     if (menu.categories.length > MOST_CATEGORIES) return { taskID, status: 2, message: 'failed' };

@@ -20,8 +20,8 @@ export interface NinefoodOrder {
 }
 
 /**
- * Each status has a number, which the general event for a new status contains. Some have further events, which 99Food
- * has given more than one name.
+ * The number of each status, which is in the event ORDER_STATUS_CHANGED, and the names of further events that 99Food
+ * sends for some statuses.
  */
 const STATUSES: Record<Status, { number: number; events: string[] }> = {
   new: { number: 1, events: ['orderNew'] },
@@ -44,7 +44,7 @@ const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: 
 const numberIn = ({ text }: RecordedRequest, name: string): string | undefined =>
   new RegExp(`"${name}":(\\d+)`).exec(text)?.[1];
 
-/** 99Food's part for orders: customers place them, and the events about them wait at the central server. */
+/** Stands in for 99Food's orders, and for the events about them, which wait at the central server. */
 export class NinefoodOrders {
   private readonly byId = new Map<string, NinefoodOrder>();
   private applyCount = 0;

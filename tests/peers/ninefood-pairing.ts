@@ -10,7 +10,9 @@ interface Shop {
   name: string;
 }
 
-/** 99Food's part for pairing: the owner allows the access on a page, and the central server then gets tokens. */
+/**
+ * Stands in for 99Food's authorization: the owner allows the access on a page, and the central server then gets tokens.
+ */
 export class NinefoodPairing {
   readonly shops: Shop[];
   tokensLastSeconds = 6 * 60 * 60;
@@ -40,7 +42,7 @@ export class NinefoodPairing {
   }
 
   /**
-   * Creates a token, or returns undefined without the owner's permission. It can only be renewed with the same
+   * Creates a token, or returns undefined without the owner's permission. The token can only be renewed with the same
    * `merchantId`.
    */
   grant(merchantId = this.shops[0]!.shopId): { authToken: string; tokenExpiresAt: string } | undefined {
@@ -63,9 +65,9 @@ export class NinefoodPairing {
 }
 
 interface Account {
-  /** The id of the store whose copy the central server has. */
+  /** 99Food's id of the account's store, as the central server remembers it for a new installation of ZarnFood. */
   ninefoodShop?: string;
-  /** The mark of the computer that serves the store. */
+  /** Identifies the computer that fetches the store's orders. */
   ninefoodKeeper?: unknown;
 }
 type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
@@ -74,8 +76,8 @@ const accept = (reply: object = {}): Answer => ({ status: 200, body: { success: 
 const refuse = (status: number, reply: object): Answer => ({ status, body: { success: false, ...reply } });
 
 /**
- * The central server's requests for 99Food: it fetches the tokens, and stores the events until the hub has handled
- * them.
+ * The central server's routes for 99Food. That server fetches the tokens, and stores 99Food's events until the hub has
+ * acknowledged them.
  */
 export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; orders: NinefoodOrders }) {
   const signedIn =
@@ -83,7 +85,10 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
     (body, account, method) =>
       account ? answer(body, account, method) : refuse(401, { error: 'Sessão expirada' });
 
-  /** `merchantId` is 99Food's id of the store after a pairing, and the restaurant's own id in the server's copy. */
+  /**
+   * Answers with a new token. As `merchantId`, a new pairing uses 99Food's id of the store, and later requests use the
+   * restaurant's own id.
+   */
   function tokenFor(account: Account, shop: Shop | undefined, merchantId = shop?.shopId): Answer {
     const token = shop && pairing.grant(merchantId);
     if (!token) return refuse(500, { errno: 10102, error: 'A loja não está autorizada na 99Food' });

@@ -6,14 +6,14 @@ import { answerByRoute, type RecordedRequest, type Route, startStandIn } from '.
 /**
  * Starts a stand-in for 99Food on this computer. Tests use these parts of it:
  *
- * - `pairing`: `authorise()` is the owner who allows the access. Opening the address of `99food:getBindUrl` does the
- * same.   Pass the stand-in to `startCentralServer({ ninefood })`, because the hub gets its tokens and events there.
- * - `orders`: `placeOrder()` and `askFor('cancel' | 'refund', id)` are what customers do, `sendEvent()` sends any
- * event.   `orders.get(id)` has the `actions` that the restaurant reported and its `answers` to the customer.
- * `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests fail at random, the same way in each run.
+ * - `pairing`: `authorise()` allows the access, as the owner does on 99Food's page, whose address `99food:getBindUrl`
+ *   returns. Pass the stand-in to `startCentralServer({ ninefood })`, because the hub gets its tokens and events there.
+ * - `orders`: `placeOrder()` and `askFor('cancel' | 'refund', id)` do what customers do, and `sendEvent()` sends any
+ *   event. `orders.get(id)` has the `actions` that the restaurant reported, and its `answers` to the customer.
+ *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests fail at random, the same way in each run.
  * - `shop`: whether the store is open, and who confirms its orders.
- * - `catalog`: `menu` is the menu that customers see, `fillWithSample()` fills it. With `takesTime`, an uploaded menu
- * is   only shown or refused after `processUpload()`, which also sends the event about it.
+ * - `catalog`: `menu` is the menu that customers see, and `fillWithSample()` fills it. With `takesTime`, an uploaded
+ *   menu is only shown or refused after `processUpload()`, which also sends the event about it.
  * - `behave('/v1/order/*', 'hang', 1)` and `requests` exist in every stand-in.
  */
 export async function startNinefood({ port = 0, stores = 1 } = {}) {

@@ -43,7 +43,7 @@ export function addBackupMark(database: Database.Database): void {
 /**
  * Compares the present database with the backup:
  * - `same`: the backup is an earlier copy of it, with the same ids.
- * - `joined`: the same, but a restore has added another computer's rows since.
+ * - `joined`: like `same`, but a restore has added another computer's rows since.
  * - offsets: the backup is an earlier copy of it, but a restore has changed the ids since.
  * - `unrelated`: the backup isn't an earlier copy of it. Usually it is another computer's.
  */

@@ -23,8 +23,8 @@ export const phoneMentions = (column: SQLWrapper, digits: string): SQL => sql`ph
 export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;
 
 /**
- * True if the column is one of these ids. However many there are, they are passed as one JSON parameter. For a prepared
- * statement, pass a placeholder for that JSON.
+ * True if the column is one of these ids. All ids are passed as one JSON parameter, so there may be any number of them.
+ * For a prepared statement, pass a placeholder for that JSON.
  */
 export const isAmong = (column: SQLWrapper, ids: number[] | Placeholder): SQL =>
   sql`${column} IN (SELECT value FROM json_each(${Array.isArray(ids) ? JSON.stringify(ids) : ids}))`;

@@ -5,8 +5,8 @@ import { attempt, attemptOr } from './attempt';
 import { handle as register } from './register';
 
 /**
- * Registers a handler like `register`. A request without an argument gets an empty object, as if it left out every
- * field.
+ * Registers a handler like `register`. If a request comes without an argument, the handler gets an empty object, so
+ * that it can read its fields.
  */
 const handle: typeof register = (channel, handler, access) =>
   register(channel, (caller, ...args) => handler(caller, ...([args[0] ?? {}] as typeof args)), access);

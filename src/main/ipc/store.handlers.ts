@@ -4,7 +4,10 @@ import { windowStore } from '../services/auth/window-store';
 import { done } from './attempt';
 import { handle } from './register';
 
-/** Only for this computer's own windows: the store holds their session token, which nobody on the network may read. */
+/**
+ * Requests for the values that a window stores. Only for this computer's own windows, because their session token is
+ * one of these values, and nobody on the network may read it.
+ */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');
   handle(IpcChannel.STORE_SET, (_window, key, value) => done(() => windowStore.set(key, value)), 'window');

@@ -44,7 +44,7 @@ interface Surroundings {
 
 /**
  * Signs staff in with e-mail and password, and changes their accounts. The accounts are stored on this computer, so
- * that it works offline, and are kept in line with the cloud's.
+ * that signing in works offline. When the cloud can be reached, changes are exchanged with it.
  */
 export class AuthService {
   readonly validateToken = validateToken;

@@ -14,7 +14,7 @@ import { store } from '../store.service';
 
 /**
  * The key under which the paths of this computer's backups are stored. They aren't stored in the database, because a
- * restore may bring another computer's.
+ * restore would replace them by those in the backup.
  */
 const OWN_BACKUPS = 'backups_made_here';
 
