@@ -58,7 +58,8 @@ export class TablesService {
 
 export const tablesService = new TablesService();
 
-// Staff can also pay a table's orders one by one on the order board. After the last one, the whole bill is paid.
+// Staff can also pay a table's orders one by one on the order board. After the last one the whole bill is paid, and the
+// screens must be told.
 onAnnounce((event, payload) => {
   if (event !== 'order:statusChanged') return;
   const { status, tableNumber } = payload as Events['order:statusChanged'];

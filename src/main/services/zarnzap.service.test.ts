@@ -51,7 +51,7 @@ beforeEach(async () => {
   zarnZapService.start();
   await isStatus('CONNECTED');
 });
-// A late answer must not get into the next test: its database is new, and has the same ids.
+// Waits for late answers. Otherwise they would be stored in the next test's database, in which chats have the same ids.
 afterEach(() => isQuiet());
 afterAll(() => Promise.all([whatsapp.close(), central.close()]));
 

@@ -10,7 +10,7 @@ export interface AiCompletion {
   usage?: { promptTokens: number; completionTokens: number; totalTokens: number };
 }
 
-/** Counts the tokens that the AI uses, which cost money: for each request, and as a sum for each month. */
+/** Counts the tokens that the AI uses, because they cost money. Stores them for each request, and as a monthly sum. */
 class AiMetricsService {
   /** Never throws: if counting fails, the customer must still get the answer. */
   recordUsage({ usage, model }: AiCompletion, sessionId?: number): void {

@@ -18,7 +18,9 @@ import { isOpenAt, readHours, scheduleText } from './opening-hours';
 import { findSession } from './session';
 
 export interface ActiveOrder extends OrderDetails {
-  /** True if the attendant may change the order: it has placed it, nothing is paid, and the food isn't ready yet. */
+  /**
+   * True if the attendant may change the order: the attendant placed it, it isn't paid, and the food isn't ready yet.
+   */
   isEditable: boolean;
 }
 

@@ -33,7 +33,10 @@ const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 
 /** The result of placing, changing or cancelling an order for a customer. */
 export interface Outcome {
-  /** Sent to the customer instead of the model's own answer, which says that everything worked. Missing if it did. */
+  /**
+   * Why the order couldn't be placed, changed or cancelled. The customer gets this text instead of the model's answer,
+   * which says that everything worked. Missing if it did.
+   */
   text?: string;
   /** The order to store in the chat's session. Missing if the session stays as it is. */
   draft?: OrderDraft;

@@ -111,7 +111,7 @@ const isGiven = (address: z.output<typeof draftAddress> | undefined): address is
   Object.values(address ?? {}).some(Boolean);
 
 /**
- * Reads an order line of the model's reply. The list is empty if the dish isn't on the menu. Dishes and extras that
+ * Reads an order line of the model's reply. Returns an empty list if the dish isn't on the menu. Dishes and extras that
  * were ordered before keep the price of that time.
  */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {

@@ -108,7 +108,7 @@ function isOrderOver(orderId: number): boolean {
 /** The line with the menu's current prices. The cart may have been filled hours ago, at other prices. */
 const atCurrentPrice = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
 
-/** The session for the screens. It is empty if the chat has none yet. */
+/** The session of a chat, as the screens get it. It is empty if none is stored yet. */
 export function getSession(conversationId: number): AiSession {
   const { cart, state } = findSession(conversationId) ?? { cart: [], state: {} };
   return { cart, state };

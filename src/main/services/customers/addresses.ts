@@ -35,7 +35,9 @@ export function addAddresses(stored: string, given: string): string {
   return JSON.stringify([...added, ...others]);
 }
 
-/** The stored addresses. Only one address can be the default: if a given one is, no stored one is any more. */
+/**
+ * Returns the stored addresses. If one of the `given` addresses is the default, none of the stored ones is any more.
+ */
 function clearOldDefault(given: CustomerAddress[], stored: string): CustomerAddress[] {
   const takesOver = given.some((address) => address.default);
   return parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));

@@ -4,7 +4,7 @@ import { groupBy } from '@shared/utils/group-by';
 import type { MenuCategory } from '@shared/waiter-api';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-/** The whole menu that is on sale, in one answer: on a weak network, a request for each category would be slow. */
+/** Reads all dishes on sale for one answer. On a weak network, a request for each category would be slow. */
 export function readMenu(): MenuCategory[] {
   const items = groupBy(
     db.select().from(extraGroupItems).orderBy(asc(extraGroupItems.id)).all(),

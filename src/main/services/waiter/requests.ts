@@ -16,7 +16,7 @@ export interface Env {
 export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
-    // The rest of the body isn't read, so the connection can't be used for another request.
+    // Closes the connection: the rest of the body isn't read, so another request couldn't be sent over it.
     onError: (c) =>
       c.json({ error: 'O envio é grande demais. Envie menos fotos ou itens de cada vez.' }, 413, {
         Connection: 'close',
@@ -48,7 +48,8 @@ export async function readBody<Body>(c: Context, unreadable = 'Erro interno no s
 }
 
 /**
- * Logs and answers a failed request. A `Refusal` gets the status 400, any other error 500, as it is a fault of ours.
+ * Logs and answers a failed request. A `Refusal` gets the status 400. Any other error is a fault in ZarnFood and gets
+ * 500.
  */
 export const answerFailure: ErrorHandler = (error, c) => {
   loggerService.error('ZarnComanda', `Erro na requisição ${c.req.method} ${c.req.path}`, error);

@@ -31,8 +31,8 @@ import {
 
 const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /**
- * How many idle chats are closed at once. When the attendant is switched on for the first time there may be thousands,
- * and every screen gets an event for each.
+ * The most idle chats that one check deals with. When the attendant is switched on for the first time there may be
+ * thousands, and every screen would get an event for each at the same time.
  */
 const MOST_IDLE_AT_ONCE = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
@@ -66,7 +66,7 @@ export function attend(conversationId: number): void {
   processingConversations.add(conversationId);
   void (async () => {
     try {
-      await tick(); // messages that WhatsApp delivers together are answered together
+      await tick(); // so that messages that WhatsApp delivers together are answered together
       while (await takeTurn(conversationId));
     } catch (error) {
       loggerService.error('ZarnZap', `Erro no atendimento da conversa ${conversationId}`, error);

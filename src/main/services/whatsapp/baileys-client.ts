@@ -29,7 +29,7 @@ const FILE_LIMIT_MS = 5 * 60_000;
 
 /**
  * Matches the first words of what `libsignal`, a part of the library, prints to the console. Only these words are
- * logged, because the rest may hold secret keys. They report no real errors: WhatsApp sends unreadable messages again.
+ * logged, because the rest may hold secret keys. Nobody needs the rest: WhatsApp sends unreadable messages again.
  */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
@@ -74,7 +74,8 @@ export async function openBaileys(
     if (connection === 'open') listener.onOpen();
     if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
-  // Messages of all types are read, also "append": they were written while ZarnFood was disconnected.
+  // The type of the event is ignored, because messages of the type "append" must be read, too: customers have written
+  // them while ZarnFood was disconnected.
   let lastRead = Promise.resolve();
   socket.ev.on('messages.upsert', ({ messages }) => {
     for (const message of messages) {
@@ -141,8 +142,8 @@ function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReaso
 }
 
 /**
- * Resolves when WhatsApp confirms that it has the message. The library's own promise resolves once the message has left
- * this computer, but if the connection is dead it never arrives.
+ * Resolves when WhatsApp confirms that it has the message. The library's own promise isn't enough: it resolves once the
+ * message has left this computer, even if the connection is dead and WhatsApp never gets the message.
  */
 function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -10,7 +10,7 @@ import { writeFile } from 'atomically';
 
 const FOLDER = 'media';
 
-/** The code of the error for a file that is too large, so that it isn't downloaded again. */
+/** The code of the error for a file that is too large. After this error the download isn't tried again. */
 export const TOO_LARGE = 'file_too_large';
 export const tooLarge = () => new Refusal('O arquivo é grande demais para ser guardado.', { code: TOO_LARGE });
 

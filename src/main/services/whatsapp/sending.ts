@@ -45,7 +45,7 @@ export function allowRepeat(address: string): void {
 /** A random message id, in the form that WhatsApp's own programs use. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
-/** The same key always gives the same message id, also after a restart: however often it is sent, it arrives once. */
+/** Makes the same message id from the same key, even after a restart. So the customer gets a repeated message once. */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;

@@ -101,9 +101,10 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 /**
- * True if the attendant may answer these messages. It is asked again before each step, because meanwhile staff may have
+ * True if the attendant may answer these messages. Check it again before each step, because meanwhile staff may have
  * switched the attendant off, taken over the chat or answered, or the customer may have deleted a message. `status` is
- * the one that the chat should have: 'transferred' if the attendant itself has just handed it over, and says so.
+ * the one that the chat must still have: 'transferred' if the attendant itself has just handed the chat over and still
+ * has to tell the customer.
  */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -114,7 +115,9 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
   return left.all().length === messageIds.length;
 }
 
-/** True if the customer's last message was for the staff. With `before`, the last one before that message. */
+/**
+ * True if the customer's last message was for the staff. With `before`, only messages before that message's id count.
+ */
 export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
   db
     .select({ isForStaff: messages.isForStaff })
@@ -123,7 +126,7 @@ export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
-/** Even customers in a hurry get only half as many answers in ten minutes. A robot gets hundreds. */
+/** The most answers to one customer in ten minutes. Those in a hurry get half as many, a robot would get hundreds. */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 
@@ -154,8 +157,8 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // After "late" the customer's next message would give the chat back to the attendant. If staff were called before,
-  // that may have been for a reason that needs a person, so it stays.
+  // With the reason "late", the customer's next message would give the chat back to the attendant. So "late" doesn't
+  // replace an earlier reason, which may need a person.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));

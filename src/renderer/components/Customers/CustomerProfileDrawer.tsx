@@ -34,7 +34,6 @@ interface CustomerProfileDrawerProps {
   onClose: () => void;
 }
 
-/** Shows a customer's data, orders and chats. */
 export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, onClose }: CustomerProfileDrawerProps) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

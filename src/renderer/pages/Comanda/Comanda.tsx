@@ -25,8 +25,8 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // When an order has arrived, its bar above the page disappears, and the page moves up. Presses are ignored for a
-    // moment, or they would hit the wrong table.
+    // An order that is being sent has a bar above the page. When the kitchen has got the order, the bar disappears and
+    // the page moves up. Presses are ignored for a moment, or they would hit the wrong table.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);

@@ -76,7 +76,7 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/** Remaining parts of a unit, and the division that they come from: 0.67 remains after one of 3 parts was paid. */
+/** What may remain of a unit, and into how many parts it was divided: 0.67 remains after one of 3 parts was paid. */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
@@ -85,7 +85,9 @@ const COMMON_PARTS: [part: number, parts: number][] = [
   [0.75, 4],
 ];
 
-/** How far a rest may be from one of `COMMON_PARTS`. It is so small that 0.2 doesn't count as a quarter. */
+/**
+ * How far the rest of a unit may differ from one of `COMMON_PARTS`. It is so small that 0.2 doesn't count as a quarter.
+ */
 const TOLERANCE = 0.02;
 
 /**

@@ -42,7 +42,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
       closedby="any"
       className="bg-surface text-ink backdrop:bg-backdrop fixed mx-auto mt-auto mb-0 max-h-[92dvh] w-full max-w-2xl overflow-y-auto rounded-t-xl"
     >
-      {/* The page has these two as well, but there the sheet's backdrop covers them. */}
+      {/* The page behind shows these two bars as well, but the sheet's backdrop covers them. */}
       <ConnectionBar className="mt-3" />
       <NoticeBar />
       <div className="space-y-4 p-4">

@@ -11,7 +11,6 @@ import { Composer } from './Composer';
 import { MessageList } from './MessageList';
 import { ProviderMark } from './ProviderMark';
 
-/** The open chat: its header, its messages and the field for an answer. */
 export function ChatWindow({ conversation }: { conversation: ConversationEntry }) {
   return (
     <section aria-label={`Conversa com ${nameOf(conversation)}`} className="flex min-w-0 flex-1 flex-col">

@@ -10,7 +10,6 @@ import { type ReactNode, useState } from 'react';
 
 import { streetLine } from '../address-lines';
 
-/** The data of the customer whose chat is open. */
 export function CustomerSidebar({ customerId }: { customerId: number }) {
   const {
     data: customer,

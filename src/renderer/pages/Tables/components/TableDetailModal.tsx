@@ -68,8 +68,8 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           </span>
         }
         onClose={onClose}
-        // The list gets the focus, not its first button: a second Enter would otherwise return the first item. With the
-        // focus on the list, the arrow keys scroll it.
+        // The list gets the focus, so that the arrow keys scroll it. If its first button had the focus, staff who press
+        // Enter twice to open a table would begin to take the first item off the bill.
         initialFocus={content}
         footer={<Actions status={status} totalAmount={totalAmount} {...actions} />}
       >
