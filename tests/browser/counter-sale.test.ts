@@ -43,7 +43,7 @@ const open = (path: string, on = page) => on.evaluate((hash) => void (location.h
 const press = (name: string, on = page) =>
   on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
-/** Waits for a control that stays on the page. On a slow computer, a success message may be gone before it is seen. */
+/** Waits for a control. Use this instead of waiting for a success message, which a slow computer may miss. */
 const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 

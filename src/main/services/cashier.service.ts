@@ -165,8 +165,8 @@ export class CashierService {
   }
 
   /**
-   * Stores the sums that a manager has confirmed for a closed session. This can be repeated: the last sums count, and
-   * each time adds a movement as a record.
+   * Stores the sums that a manager has confirmed for a closed session. If a manager confirms them again, the new sums
+   * replace the old ones. Each confirmation is also recorded in the list of the session's movements.
    */
   reconcileSession(
     reconciliation: z.input<typeof confirmedMoney> & {

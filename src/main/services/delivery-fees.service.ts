@@ -20,7 +20,9 @@ class DeliveryFeesService {
     transaction(() => this.replaceConfig(only && isRecord(rules) ? withChanges(this.getConfig() ?? {}, rules) : rules));
   }
 
-  /** Replaces the rules. The counter uses the fee in the restaurant's data, so a fixed fee is stored there, too. */
+  /**
+   * Replaces the rules. A fixed fee is also stored in the restaurant's data, because sales at the counter use that fee.
+   */
   replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);
     if (!parsed.success) throw new Refusal('Regras de entrega inválidas: confira os valores informados');

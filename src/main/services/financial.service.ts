@@ -122,8 +122,8 @@ export class FinancialService {
 }
 
 /**
- * The refund of this order and amount, if it is booked already. If both the booked refund and this one have a dispute's
- * id, the ids must be equal, too.
+ * Finds out whether a refund is already booked: one of the same order and amount. If both refunds have a dispute's id,
+ * the ids must also be equal.
  */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db

@@ -237,7 +237,7 @@ describe("changing an order's status", () => {
     const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
     const announced = recordAnnouncements();
 
-    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // cancelled in the chat, which has answered
+    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // the chat has already answered the customer
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
     );

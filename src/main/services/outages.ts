@@ -1,6 +1,9 @@
 import type { OutletName } from './outlets';
 
-/** The outlets that can't be reached at the moment, each with the functions to call as soon as it answers again. */
+/**
+ * The outlets (such as iFood) that can't be reached at the moment, each with the functions to call as soon as it
+ * answers again.
+ */
 const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
@@ -18,8 +21,8 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
 }
 
 /**
- * Calls `retry` once, as soon as the outlet answers again. Does nothing if the outlet can be reached: it has refused
- * the request itself, and an early retry wouldn't help.
+ * Calls `retry` once, as soon as the outlet answers again. Does nothing if the outlet can be reached: the request then
+ * failed for another reason than an outage, and an early retry wouldn't help.
  */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);

@@ -14,8 +14,8 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';
 
 /**
- * The functions that the core calls to tell an outlet of events. An outlet leaves out those that it doesn't need.
- * Changes of the menu reach it through `services/sync` instead.
+ * The functions by which an outlet is told of events, such as an order's new status. An outlet leaves out the functions
+ * that it doesn't need. Changes of the menu are sent to the outlets by `services/sync` instead.
  *
  * Outlets register themselves with `connectOutlet`. The services for orders and the menu import no outlet, so an outlet
  * can import these services without an import cycle.
@@ -23,17 +23,22 @@ export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';
 export interface Outlet {
   /**
    * Sends the outlet the new status of one of its orders. Rejects if no answer comes: the status is then sent again,
-   * for up to a day. If the outlet refuses a status several times, it is skipped, and the order's next status is sent.
+   * for up to a day. If the outlet refuses a status several times, that status is skipped, and the next one is sent.
    */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
-  /** Sends a text to a customer's phone, only once for each `name`, also after a retry. Rejects if it can't be sent. */
+  /**
+   * Sends a text to a customer's phone. `name` identifies the text: if a retry sends the same name again, the customer
+   * still gets the text only once. Rejects if the text can't be sent.
+   */
   sendText?: (phone: string, text: string, name: string) => Promise<void>;
   /**
-   * Called after a sign-in to the restaurant's cloud account, which may have a store that this computer doesn't know.
+   * Called after a sign-in to the restaurant's cloud account. The account may already be connected to a marketplace's
+   * store that this computer doesn't know yet.
    */
   accountConnected?: () => Promise<unknown>;
   /**
-   * Called when options of a dish changed: the outlet's menu is marked as outdated until the next upload of all of it.
+   * Called when the options of a dish have changed. The outlet then marks its menu as outdated until the whole menu has
+   * been uploaded again.
    */
   optionsChanged?: () => void;
 }

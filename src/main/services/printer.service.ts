@@ -34,8 +34,9 @@ const MOST_COPIES = 20;
 type Layout = (columns: number, restaurant: Restaurant | undefined) => Line[];
 
 /**
- * Prints the restaurant's receipts, tickets, bills and reports. Each method resolves when the printer has the whole
- * paper and rejects if printing fails. Don't await it in a sale, or a jammed printer would hold up the sale.
+ * Prints the restaurant's receipts, tickets, bills and reports. Each printing method resolves when the printer has
+ * received the whole document, and rejects if that fails. Don't await it in a sale, or a jammed printer would hold up
+ * the sale.
  */
 export class PrinterService {
   private readonly printers: Record<PrinterRole, Printer>;
@@ -72,7 +73,7 @@ export class PrinterService {
     return this.connectPrinter('kitchen', readInput(printerConfig, connection));
   }
 
-  /** Disconnects the main printer until the next start of the program: the settings keep it. */
+  /** Disconnects the main printer. It stays in the settings, so it is connected again when the program starts. */
   disconnect(): Promise<void> {
     return this.printers.main.disconnect();
   }
@@ -129,7 +130,9 @@ export class PrinterService {
     );
   }
 
-  /** Prints the report of a cash session. Sections missing in `sections` are shown or hidden as by default. */
+  /**
+   * Prints the report of a cash session. For a section that isn't in `sections`, the default decides whether it prints.
+   */
   printSessionReport(session: CashSession, totals: SessionTotals, sections: CashReportConfig = {}): Promise<void> {
     return this.print('main', 'Print session report error', (columns, restaurant) =>
       cashReport(session, totals, sections, restaurant, columns),

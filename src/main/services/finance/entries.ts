@@ -38,7 +38,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
   const isDerivedWanted = startDate || endDate;
-  // Expenses from the register and sales have always been paid. A filter for another status hides them.
+  // Sales and expenses from the register always count as paid, so a filter for another status hides them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
     storedRecords(
@@ -83,7 +83,8 @@ const dueDay = sql<string>`substr(${financialRecords.dueDate}, 1, 10)`;
 const { amount, netAmount } = financialRecords;
 
 /**
- * Rounds each entry before it is added up, as a payout's fees have fractions of cents. The sum then matches the list.
+ * Rounds an amount to cents before it is added up, because a payout's fees have fractions of cents. Otherwise the sum
+ * could differ from the amounts that the list shows.
  */
 const inCents = (value: SQL): SQL => sql`round(${value}, 2)`;
 

@@ -13,7 +13,10 @@ export const periodOf = (firstDay: string, lastDay = firstDay): Period => ({
   end: startOfDay(lastDay, 1),
 });
 
-/** Converts a column to one date format: columns hold two, which can't be compared. The indexes use this expression. */
+/**
+ * Converts a column to one date format, because times are stored in two formats that can't be compared as text. The
+ * indexes contain exactly this expression, so queries with it are fast.
+ */
 const inOneForm = (time: SQLWrapper): SQL<string> => sql<string>`datetime(${time})`;
 
 /** Matches rows whose time is in the period. Without a start or an end, the period is unlimited on that side. */
@@ -24,8 +27,8 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
   );
 
 /**
- * True if a period ends with the last day that the date picker offers, which staff may choose to see everything. The
- * day after it is in the year 10000, which can't be compared as text.
+ * True if a period ends on December 31, 9999. This is the last day that the date picker offers, and staff may choose it
+ * to see everything. `end` is then in the year 10000, which can't be compared as text.
  */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
@@ -44,7 +47,7 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 }
 
 const MINUTE = 60_000;
-/** Summer time always lasts longer than this. */
+/** Summer time always lasts longer than a month, so it can't begin and end again within a shorter period. */
 const MONTH = 30 * 24 * 60 * MINUTE;
 
 /** The times at which summer time began or ended, found by binary search to the minute. */

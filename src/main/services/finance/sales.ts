@@ -69,7 +69,8 @@ export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
 /**
- * Counts payments. If guests paid several orders together, only the first of them has no `paymentId`, and it counts.
+ * Counts payments, not orders. If guests pay orders 7, 8 and 9 together, orders 8 and 9 get the `paymentId` 7, and only
+ * order 7 is counted.
  */
 export const paymentCount = countOf(isNull(orders.paymentId));
 

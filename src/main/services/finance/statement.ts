@@ -14,8 +14,8 @@ export interface EntrySum {
 }
 
 /**
- * The income statement, with one line for each category. The category's type decides whether the line is among the
- * revenues or the expenses, even if some of its entries are of the other kind.
+ * The income statement, with one line for each category. The category's type decides whether its line is among the
+ * revenues or the expenses, even if the category also contains entries of the other type.
  */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({

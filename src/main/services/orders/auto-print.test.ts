@@ -64,7 +64,7 @@ test('after an outage, a printer prints the tickets that are still needed; the o
 
   orderService.updateStatus(taken!, 'delivered');
   orderService.cancelOrder(cancelled!, 'Desistiu');
-  orderService.updateStatus(cooked!, 'ready'); // on the kitchen's screen
+  orderService.updateStatus(cooked!, 'ready'); // cooked without a ticket, from the kitchen's screen
   // Staff print ticket 5 themselves as soon as the printer works again, so it must not print a second time.
   printers.kitchen = 'ready';
   await orderService.printOrder(5, 'kitchen');
@@ -80,7 +80,7 @@ test('a paper whose printing was interrupted is not printed again automatically,
   await somePasses();
   expect(printed).toEqual(['full #1', 'kitchen #1']);
 
-  // This entry remains if the program is killed while it prints.
+  // An entry with `startedAt` stands for a paper that was being printed when the program was killed.
   db.insert(outbox).values({ orderId: id, kind: 'kitchen', status: 'confirmed', notedAt: 0, startedAt: 1 }).run();
   await somePasses();
   expect(printed).toHaveLength(2);

@@ -29,8 +29,8 @@ export function printConfirmedOrder(order: Order): void {
 }
 
 /**
- * Adds an order's receipt (in all its copies) and its kitchen ticket to the outbox, from which they print. Call this in
- * the transaction that stores the order: then the papers still print after a printer failure or a crash.
+ * Queues an order's receipt (in all its copies) and its kitchen ticket for printing. The queue is the table `outbox`.
+ * Call this in the transaction that stores the order, so that both still print after a printer failure or a crash.
  */
 export function printAutomatically(
   order: Order,
@@ -42,8 +42,8 @@ export function printAutomatically(
 }
 
 /**
- * Prints a paper because staff asked for it, however often it was printed before. If the same paper still waits in the
- * outbox, it is removed there, so that it doesn't print twice.
+ * Prints an order's receipt or kitchen ticket at the request of staff, even if it was printed before. If the same paper
+ * is still queued for automatic printing, it is removed from the queue, so that it doesn't print twice.
  */
 export async function printOrder(orderId: number, paper: OrderPaper): Promise<void> {
   const order = orderId ? getOrder(orderId) : null;
@@ -62,8 +62,8 @@ const MOST_NAMED = 4;
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
 /**
- * True if a paper that was delayed by its printer is still needed. A kitchen ticket isn't if the kitchen has already
- * prepared the order from its screen: the dishes would be cooked twice.
+ * True if a paper that couldn't be printed at once is still needed. A receipt is needed until the order is finished. A
+ * kitchen ticket is needed until the order is prepared: after that, the kitchen would cook the dishes twice.
  */
 const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
   kind === 'kitchen' ? isStillToPrepare(id) : !isFinalStatus(status);
@@ -79,7 +79,8 @@ const printing: OutboxHandler = {
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // False if the entry is gone, because staff have printed the paper themselves: it doesn't print again.
+        // If staff have printed the paper themselves in the meantime, its entry is gone. This then returns false, and
+        // the paper isn't printed again.
         markStarted(entry, Date.now()),
       );
     } catch (error) {

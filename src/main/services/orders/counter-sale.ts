@@ -41,8 +41,8 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
 }
 
 /**
- * Throws if the cart of a chat was already sold. Two members of staff may have the same chat open: after one has sold
- * the cart, the other's screen may still show it.
+ * Throws if the cart of a WhatsApp chat was already sold. Two members of staff may have the same chat open: after one
+ * has sold the cart, the other's screen may still show it.
  */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);

@@ -22,7 +22,9 @@ const MEAL_MS = 6 * 60 * 60_000;
  */
 const isFromEarlierMeal = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
-/** True if an order is finished, or so old that it must be. If its customer writes again, that is about a new order. */
+/**
+ * True if an order is finished, or so old that it must be. A new message from its customer is then about a new order.
+ */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isFromEarlierMeal(order);
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;

@@ -54,8 +54,9 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // An order from WhatsApp opens the register automatically. If a waiter's phone sends it, it counts as the
-    // counter's: otherwise the phone could open the register without a PIN.
+    // Orders from WhatsApp open a closed register automatically, counter sales don't. An order that a waiter's phone
+    // sends is treated as a counter sale, even if it belongs to a chat. Otherwise the phone could open the register
+    // without a PIN.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
@@ -80,7 +81,7 @@ type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'co
 
 /**
  * The status that a new order starts with. It is `ready` if no dish needs preparation, and `confirmed` if the settings
- * confirm new orders automatically.
+ * confirm new orders automatically. Otherwise the status from the request stays.
  */
 function firstStatus(
   { status = 'new', confirmedAt }: OrderFields,

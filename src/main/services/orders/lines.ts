@@ -23,7 +23,9 @@ export function findMenuProducts(lines: NewOrderLine[]): MenuProducts {
 export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
-/** Replaces the lines' prices by those on our menu. The prices of their options and extras stay as requested. */
+/**
+ * Replaces the products' prices that a waiter's phone has sent by those on our menu. Options and extras keep theirs.
+ */
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));
 

@@ -11,7 +11,7 @@ import type { OrderSource } from '@shared/types/values';
  */
 export interface Sender {
   isOnNetwork?: boolean;
-  /** The id of the team member who is signed in on that device. Null if it is a user with an e-mail address. */
+  /** The id of the team member who is signed in on that device. Null for users who sign in by e-mail. */
   waiterId?: number | null;
 }
 
@@ -21,7 +21,10 @@ export interface Sender {
  */
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
-/** Fields that a request from the network can't set: with them, a phone could book a sale on another day or shift. */
+/**
+ * Fields that are ignored if another device on the restaurant's network sends the order. With them, a waiter's phone
+ * could book a sale on another day or in another cash session.
+ */
 const NOT_SET_BY_NETWORK = {
   cashSessionId: undefined,
   createdAt: undefined,
@@ -32,7 +35,10 @@ const NOT_SET_BY_NETWORK = {
   deliveredAt: undefined,
 } as const;
 
-/** Validates the fields of an order. A browser may send anything: a failed calculation (`NaN`) arrives as null, say. */
+/**
+ * Validates the fields of an order. A browser may send invalid ones: the result of a failed calculation (`NaN`), for
+ * example, arrives as null.
+ */
 export function readOrderFields(given: OrderFields, { isOnNetwork = false, waiterId }: Sender = {}): OrderFields {
   const fields = readInput(orderFields, given);
   if (!isOnNetwork) return { ...fields, waiterId: fields.waiterId ?? waiterId };

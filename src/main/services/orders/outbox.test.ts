@@ -73,7 +73,7 @@ test('a status that the marketplace keeps refusing is given up after about a min
   orderService.updateStatus(id, 'confirmed');
   orderService.updateStatus(id, 'ready');
   await vi.advanceTimersByTimeAsync(40_000);
-  // The marketplace has answered, so the end of a later outage must not trigger an early retry.
+  // When an outage ends, statuses that failed because of it are retried early. This one was refused, so it must wait.
   noteReachable('ifood', false);
   noteReachable('ifood', true);
   await vi.advanceTimersByTimeAsync(10_000);

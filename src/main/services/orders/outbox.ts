@@ -24,7 +24,8 @@ export interface OutboxHandler {
    */
   queueOf: (entry: OutboxEntry) => string;
   /**
-   * The outlet that is called for this order. If it can't be reached, the entry is retried as soon as it answers again.
+   * The outlet that is called for this order, such as iFood. If the outlet can't be reached, the entry is retried as
+   * soon as it answers again.
    */
   outletFor?: (order: Order) => OutletName;
   /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */
@@ -38,7 +39,10 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** A closing program ends after 5 seconds. No entry is started in the last two of them, as it might be cut off. */
+/**
+ * When staff close the program, it may still run for 5 seconds. Entries are started only in the first 3 of them,
+ * because a later one might be cut off.
+ */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -53,8 +57,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 /**
  * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
  *
- * `mayHaveBeenSent` is true if the outlet may already have the order's status. If it then declines the status, that
- * counts as success.
+ * `mayHaveBeenSent` is true if the marketplace may already have the order's status. If the marketplace declines it for
+ * that reason, the entry counts as done.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
@@ -94,7 +98,7 @@ export function startOutbox(): void {
 
 let isScheduled = false;
 
-/** Schedules one pass over the outbox, even if this is called for several entries at once. */
+/** Processes the outbox as soon as the current code has finished. Several calls until then have the effect of one. */
 function processSoon(): void {
   if (isScheduled) return;
   isScheduled = true;
@@ -104,7 +108,10 @@ function processSoon(): void {
   });
 }
 
-/** Starts the first entry of every queue. When an entry is done, this is called again for the next one. */
+/**
+ * Starts the first entry of every queue, unless its next attempt is due later. When an entry is done, this is called
+ * again for the next one.
+ */
 function processDueEntries(): void {
   // The database is already closed if the program is about to restart with a restored backup.
   if (isClosing || !sqlite.open) return;

@@ -14,8 +14,8 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /**
- * Throws if the bill is no longer `shown`, the total on the screen to which staff and customer agreed. Somebody may
- * have ordered or paid in the meantime, and the money in the drawer would then be wrong.
+ * Throws if a bill's `total` has changed since staff told it to the customer. `shown` is the total on their screen.
+ * Without this check, they would collect the wrong amount if somebody has ordered or paid in the meantime.
  */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
@@ -34,8 +34,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Limit the discount to the amount that is still to be paid. A larger one would also falsify the order's goods: for
-    // marketplaces, `goodsAmount` calculates them from the total and the discount.
+    // Limit the discount to the amount that is still to be paid. With a larger one, `goodsAmount` would later return
+    // too much for a marketplace's order, because it adds the discount to the total.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

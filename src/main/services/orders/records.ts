@@ -72,7 +72,7 @@ const isFoundBy = (search: string): SQL | undefined =>
   or(
     sql`instr(${orders.id}, ${search.trim()})`,
     mentions(orders.externalCustomerName, search),
-    // A subquery runs once. A join would compare the names again for every order ever made.
+    // This subquery searches the customers' names only once. A join would compare them again for every order.
     inArray(orders.customerId, db.select({ id: customers.id }).from(customers).where(mentions(customers.name, search))),
   );
 
@@ -103,8 +103,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  // Orders whose confirmation is still being sent to the marketplace, without a failure so far. `max`, because an order
-  // has two such entries if the marketplace announced it twice.
+  // The orders whose confirmation is just being sent to the marketplace and hasn't failed yet. If the marketplace
+  // announced an order twice, it has two such entries: `max` checks both.
   const confirming = db
     .select({ id: outbox.orderId })
     .from(outbox)
@@ -120,8 +120,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 }
 
 /**
- * The number and the total of today's orders, including cancelled ones. The payments of a table's bill are rows of the
- * same table: they add to the total, but not to the number of orders.
+ * The number and the total of today's orders, including cancelled ones. When guests pay part of their bill, the payment
+ * is also stored in `orders`: it adds to the total, but not to the number of orders.
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>

@@ -61,7 +61,8 @@ function writeStatus(order: Order, status: OrderStatus, reason: string | undefin
     .set({
       status,
       updatedAt: now,
-      // There is no column for when preparation began. If the order was never confirmed, this also confirms it.
+      // The start of preparation has no column of its own. If the order was never confirmed, it counts as confirmed
+      // now.
       ...(status === 'preparing' && !confirmedAt && { confirmedAt: now }),
       ...(timeField && { [timeField]: now }),
       ...(status === 'cancelled' && reason && { cancelReason: reason }),
@@ -79,7 +80,10 @@ export const addToSpending = (customerId: number, amount: number) =>
     .where(eq(customers.id, customerId))
     .run();
 
-/** Tells everybody of the new status. Each step is a separate `afterCommit`, so if one fails, the others still run. */
+/**
+ * Sends the new status to the screens, the printers, the marketplace and the customer. Each step is a separate
+ * `afterCommit`, so if one fails, the others still run.
+ */
 function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
   const { cancelledBy = 'restaurant', skipExternalSync = false } = options;
   const { id: orderId, waiterId, tableNumber, orderType } = order;

@@ -15,7 +15,9 @@ const LONGEST_WAIT_MS = 10 * 60_000;
 /** After this many failures, staff are asked to change the status on the marketplace's own page. */
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
-/** Queues the messages about a new status: to the outlet that the order came from, and to the customer. */
+/**
+ * Queues the messages about a new status: to the outlet that the order came from (such as iFood), and to the customer.
+ */
 export function queueStatusMessages(
   order: Order,
   status: OrderStatus,
@@ -28,8 +30,8 @@ export function queueStatusMessages(
 }
 
 /**
- * Removes queued status messages that the outlet doesn't need any more, because it has told us that the order has
- * `reached` this status or a later one.
+ * Removes queued statuses that needn't be sent to the outlet any more. `reached` is the status that the outlet itself
+ * has reported, so it knows this status and all earlier ones.
  */
 export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
   removeFromOutbox(

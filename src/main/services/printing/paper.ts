@@ -5,7 +5,7 @@ import { roundToCents } from '@shared/utils/money';
 import { formatQuantity } from '@shared/utils/quantity';
 import { format } from 'date-fns/format';
 
-/** A printed line. Tall letters have the normal width, so as many of them fit in a line. */
+/** A printed line. Tall letters are as wide as normal ones, so a tall line holds just as many. */
 export interface Line {
   text: string;
   centred?: boolean;
@@ -66,7 +66,7 @@ function keyValue(key: string, value: string, columns: number): Line {
 export const amountLine = (key: string, reais: number, columns: number): Line =>
   keyValue(key, printedMoney(reais), columns);
 
-/** The least width for a text, even if a very long amount stands beside it. The printer then breaks the line itself. */
+/** A wrapped text gets at least this many columns, even if a very long amount beside it leaves less room. */
 const LEAST_COLUMNS = 8;
 /** Customers can write notes of any length on marketplaces. A text is cut after this many lines, to save paper. */
 const MOST_LINES_OF_A_TEXT = 20;

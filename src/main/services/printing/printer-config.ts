@@ -5,7 +5,9 @@ import type { PrinterConfig } from '@shared/schemas/printer';
 import { changeSetting } from '../configuration.service';
 import type { Paper } from './escpos';
 
-/** What a printer is used for. A restaurant with only one printer has a main printer. */
+/**
+ * What a printer is used for. In a restaurant with only one printer, the main printer also prints the kitchen tickets.
+ */
 export type PrinterRole = 'main' | 'kitchen';
 
 const SETTING_KEYS = { main: 'printer_config', kitchen: 'printer_kitchen_config' } as const;

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { WindowsSpooler } from './windows-spooler';
 
-/** A spooler on a simulated Windows. `answer` returns the output of each script, and `runs` lists the scripts. */
+/** A spooler on a simulated Windows. `answer` returns the output of a script, and `runs` lists the scripts that ran. */
 function windows(answer: (asked: { script: string; parameters: string[] }) => string | Promise<string>) {
   const runs: { file: string; script: string; parameters: string[] }[] = [];
   const spooler = new WindowsSpooler('win32', async (program, args) => {

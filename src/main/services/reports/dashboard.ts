@@ -111,8 +111,8 @@ const mostOrdered = (day: Period) =>
     .limit(PRODUCTS_SHOWN);
 
 /**
- * The number of stuck orders. Counted in the database, because there may be thousands: some restaurants never update
- * the status of their orders.
+ * The number of orders whose status hasn't changed for too long. They are counted in the database, because there may be
+ * thousands: some restaurants never update the status of their orders.
  */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));

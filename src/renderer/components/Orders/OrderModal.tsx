@@ -18,7 +18,9 @@ export interface OrderModalProps {
   /** The order as returned by `orders:get`. An order from a list works, too, but without its items. */
   order: ShownOrder;
   onClose: () => void;
-  /** The actions. A missing one has no button. Each must close the dialog itself when it is done. */
+  /**
+   * The actions of the dialog's buttons. If one is undefined, its button is hidden. Each must close the dialog itself.
+   */
   onUpdateStatus?: (status: OrderStatus) => unknown;
   onCancel?: (reason: string) => unknown;
   onProcessPayment?: () => unknown;

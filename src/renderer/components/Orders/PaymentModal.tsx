@@ -37,7 +37,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** Preselects when a delivery or pickup is paid: "paid" means now, any other value means at the handover. */
+  /** The preselected time of payment for a delivery or pickup: "paid" is now, any other value is at the handover. */
   paymentStatus?: PaymentStatus | null;
 }
 
@@ -178,7 +178,7 @@ export function PaymentModal({
               className="max-sm:*:px-1 max-sm:*:text-sm"
             />
           )}
-          {/* Above the amounts, where these buttons don't move when the field for cash appears or disappears. */}
+          {/* These buttons stand above the amounts, so that they don't move when the field for cash appears there. */}
           <RadioGroup
             label="Forma de Pagamento"
             columns={2}

@@ -1,7 +1,9 @@
 import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
-/** The products that can be sold now, by category. A search finds products of all categories. */
+/**
+ * The products of a category that can be sold now. If there is a search text, products of all categories are searched.
+ */
 export function findProducts(
   products: ProductSummary[],
   search: string,

@@ -9,7 +9,7 @@ export function billOf(order: ShownOrder): Bill {
   const { tableNumber, orderType, paymentMethod, discount, serviceFee, paidOnline } = order;
   return {
     number: tableNumber ?? (orderType === 'delivery' ? 'Entrega' : 'Retirada'),
-    // A service fee that was already charged is included in the goods, because the dialog adds none for this bill.
+    // Add the order's existing service fee to the goods, because the payment dialog shows no service fee for this bill.
     totalAmount: sumMoney([goodsAmount(order), serviceFee]),
     orders: [{ items: linesToPay(order.source, order.items ?? []) }],
     paymentMethod,

@@ -65,8 +65,8 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // With automatic confirmation, the column "Novo" is hidden. It appears if an order still has to be confirmed by
-  // staff, but not while a marketplace is just being asked to confirm one, because the other columns would move.
+  // With automatic confirmation, the column "Novo" is hidden unless staff have to confirm an order themselves. An order
+  // whose confirmation is just being sent to its marketplace doesn't count: the column would appear only for a moment.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {

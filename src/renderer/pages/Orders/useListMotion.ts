@@ -38,8 +38,8 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
       const distance = (before.get(key)?.top ?? top) - top + scrolled;
       return before.has(key) && distance !== 0 ? [{ node, distance }] : [];
     });
-    // A new card at a position where another card was before. `markAsMoved` ignores clicks on it for a moment, as they
-    // were probably meant for the earlier card. New cards below the old end of the list don't need that.
+    // New cards at positions where other cards were before. `markAsMoved` makes them ignore clicks for a moment,
+    // because a click was probably meant for the earlier card. New cards below the old end of the list don't need that.
     const tookAPlace = [...after.values()]
       .slice(0, before.size)
       .flatMap(({ node }) => (come.includes(node) ? [node] : []));

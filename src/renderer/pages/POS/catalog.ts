@@ -10,8 +10,8 @@ export interface Catalog {
 }
 
 /**
- * Loads the menu and the fees for the sale screen. `catalog` is undefined until all of them are there: without the
- * fees, a delivery would be sold too cheaply.
+ * Loads the menu and the fees for the sale screen. `catalog` is undefined until both are loaded: without the fees, a
+ * delivery would be sold too cheaply.
  */
 export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });

@@ -32,7 +32,7 @@ export default function POSPage() {
 
 interface CounterSaleProps {
   catalog: Catalog;
-  /** Called when a sale is refused. It reloads the menu, as an outdated price may be the reason. */
+  /** Called when a sale is refused. Must reload the menu, because an outdated price may be the reason. */
   onRefused: () => unknown;
   query: URLSearchParams;
 }
@@ -77,9 +77,9 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // If the sale is sent again after a lost answer, it must get the same request id. So the id is derived from
-    // `begun`, which has the original prices, and not from the customer's whole record, whose order count changes with
-    // the sale.
+    // If the answer gets lost and staff send the sale again, `idOf` must return the same id, or it would be recorded
+    // twice. So `named` must not change in between. It has the original prices from `begun` instead of the current
+    // ones, and only the customer's id and address, because the sale itself changes the rest of their record.
     const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(named) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

@@ -124,8 +124,8 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
 }
 
 /**
- * Says how much was paid online at marketplaces without being in the books. The buttons lead to the setting that books
- * such payouts automatically.
+ * Shows how much customers paid online at the marketplaces for orders that no payout in the books includes. The buttons
+ * lead to the setting that books payouts automatically.
  */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();

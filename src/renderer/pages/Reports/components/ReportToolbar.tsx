@@ -9,7 +9,7 @@ interface ReportToolbarProps {
   onChange: (period: ReportPeriod) => void;
   loading: boolean;
   onReload: () => unknown;
-  /** Undefined in browsers on the network, because the file would be saved on the restaurant's main computer. */
+  /** Undefined in browsers on other devices, because the file would be saved on the restaurant's main computer. */
   onExport?: () => unknown;
 }
 

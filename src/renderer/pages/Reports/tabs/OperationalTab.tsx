@@ -17,7 +17,7 @@ import { Bar, BarChart, XAxis, YAxis } from 'recharts';
 import { REPORT_SOURCE_COLORS } from '../palettes';
 
 const OTHER_SOURCE_COLOR = '#ddd';
-/** The width of each bar's column in pixels, so that the reason fits below it. */
+/** The width in pixels for each bar, so that the reason for the cancellations fits below it. */
 const REASON_WIDTH = 104;
 
 export function OperationalTab({ data }: { data: OperationalReport }) {

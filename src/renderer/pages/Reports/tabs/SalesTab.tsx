@@ -111,7 +111,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
   );
 }
 
-/** Names the sources that the chart leaves out. Otherwise its sum wouldn't seem to match the total above. */
+/** Names the sources that the chart leaves out. Otherwise its numbers would seem to contradict the total above. */
 function describeMissing(sales: SalesOfPeriod[]): string {
   const missing = ORDER_SOURCES.filter(
     (source) => !DRAWN_CHANNELS.includes(source) && sales.some(({ bySource }) => bySource[source]),
