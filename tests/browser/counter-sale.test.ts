@@ -245,13 +245,12 @@ test('a click on the close button of a message that is just moving does not disc
   await see('O pedido da mesa 1 não foi enviado');
   await open('/pos');
   await page.waitForSelector('[data-tile]');
-  const strayPress = page.evaluate(async () => {
-    const cross = document.querySelector('[data-sonner-toast]:has([data-action]) [data-close-button]')!;
-    const place = () => cross.getBoundingClientRect().left;
-    const before = place();
-    while (place() === before) await new Promise(requestAnimationFrame);
-    cross.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
-  });
+  const cross = (await page.$('[data-sonner-toast]:has([data-action]) [data-close-button]'))!;
+  const placeBefore = await cross.evaluate((button) => button.getBoundingClientRect().left);
+  const strayPress = cross.evaluate(async (button, before) => {
+    while (button.getBoundingClientRect().left === before) await new Promise(requestAnimationFrame);
+    button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  }, placeBefore);
   await pressWithControl('Enter');
   await strayPress;
   await recover();
