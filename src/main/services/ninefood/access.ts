@@ -77,8 +77,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
 }
 
 /**
- * 99Food's error numbers for a token that it doesn't know, or no longer: the owner may have disconnected the store
- * there.
+ * 99Food's error numbers for an unknown or expired token. The owner may have disconnected the store on 99Food's page.
  */
 export const UNKNOWN_TOKEN = new Set<unknown>([10_101, 10_102]);
 

@@ -18,8 +18,8 @@ export const isSameName = (one: string, other: string): boolean => plain(one.tri
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
 /**
- * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The numbers of a former till
- * look the same: ours are recognised because most of them have the same name at 99Food as here.
+ * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The restaurant's former till
+ * may have uploaded numbers, too. So most of the ids must belong to entries that have the same name in ZarnFood.
  */
 export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([

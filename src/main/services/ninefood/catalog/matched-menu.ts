@@ -23,9 +23,9 @@ interface UploadedMenu {
 }
 
 /**
- * 99Food's menu, with its dishes matched with ours. Our dish 17 has the item id "17" at 99Food if our menu was uploaded
- * there. At a store that had a menu of its own before, the item may be called "x-tudo": then the dish is found by its
- * name.
+ * 99Food's menu, with its dishes matched with ours. Example: if our menu was uploaded, our dish 17 is the item "17" at
+ * 99Food. If the store's menu was made on 99Food's own page, the same dish may be the item "x-tudo", and is found by
+ * its name.
  */
 export class MatchedMenu {
   /** True if our menu was uploaded to this store: an item id such as "17" then means our dish 17. */
@@ -73,7 +73,7 @@ export class MatchedMenu {
   /** Finds the item that our dish is matched with. */
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
-  /** Finds our category at 99Food: by our number, by its name, or as the category that lists only dishes of ours. */
+  /** Finds our category at 99Food by its number or name, or as the one that lists only dishes of our category. */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;
@@ -139,7 +139,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Lists items in the same categories as at 99Food. Categories that are missing among ours keep their position there.
+   * Puts items into the same categories as at 99Food. A category that ZarnFood doesn't have is added at its position in
+   * 99Food's menu.
    */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);

@@ -21,7 +21,8 @@ export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
 /**
- * What staff have paused on 99Food's own page (`listedEntry`) stays off sale until somebody switches it in ZarnFood.
+ * An entry that staff have paused on 99Food's own page (`listedEntry`) stays off sale until staff switch it in
+ * ZarnFood.
  */
 function statusOf(
   type: SyncEntityType,

@@ -20,14 +20,14 @@ import { MatchedMenu } from './matched-menu';
 
 /**
  * Matches 99Food's menu with ours if that is queued, such as after a store was paired. Fails if an upload of our menu
- * would delete dishes at 99Food: then staff have to choose between the two menus. With `isReplacing` they have chosen
- * ours.
+ * would delete dishes at 99Food: then staff have to choose between the two menus. `isReplacing`: they have chosen our
+ * menu.
  */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
-    // Another menu has taken the place of ours, so that the ids at 99Food aren't our numbers any more.
+    // Another menu has replaced ours at 99Food, so its ids aren't our numbers any more.
     if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
     if (!isReplacing) refuseLosses(matchedMenu);
@@ -52,7 +52,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Until staff have chosen, 99Food still hears what is on sale. That needs the ids of the matched dishes.
+  // Until staff have chosen, 99Food still gets what is on sale. For that, we store the ids of the matched dishes.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
     const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
@@ -75,7 +75,7 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
    * number that ZarnFood has given so far.
    */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    // The store has a menu of its own, and ours would replace all of it.
+    // 99Food's menu wasn't uploaded from ZarnFood, and our menu would replace all of it.
     if (!areNumbersOurs) return true;
     // Staff have added it on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;

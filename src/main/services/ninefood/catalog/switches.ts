@@ -81,7 +81,7 @@ interface Target {
   isOnSale: boolean;
 }
 
-/** Finds what a change switches. Undefined if it is gone: then there is nothing to switch. */
+/** Finds the dish, option or category that a change puts on sale or off sale. Undefined if it was deleted meanwhile. */
 async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<Target | undefined> {
   const { entityType, entityId, action } = change;
   if (action === 'delete') return findDeletedDish(change, menuCache);
