@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { processorTimes } from '@tests/support/processor-time';
 
-// Must be set before the imports below: importing @main/db opens the database in this folder.
+// ZARNFOOD_DATA must be set before the imports below, because importing @main/db opens the database in that folder.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
 process.env.LOG_LEVEL = 'silent';

@@ -6,7 +6,7 @@ import { setImmediate as immediate, setTimeout as wait } from 'node:timers/promi
 
 import type { CreateOrderRequest } from '@shared/channels/orders';
 
-// Must be set before the imports below: importing @main/db opens the database in this folder.
+// ZARNFOOD_DATA must be set before the imports below, because importing @main/db opens the database in that folder.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
 process.env.LOG_LEVEL = 'error';

@@ -74,7 +74,10 @@ function readPackages(lockFile) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : undefined;
 }
 
-/** Optional packages may be missing: most are binaries for other operating systems. */
+/**
+ * True if all wanted packages are installed in the right version. Optional ones may be missing, because most of them
+ * are binaries for other operating systems.
+ */
 const holdsAll = (installed, wanted) =>
   Object.entries(wanted).every(
     ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,

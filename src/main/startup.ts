@@ -26,8 +26,8 @@ import { isDamage, isStorageFailure, messageOf } from './utils/errors';
  * Only a database that can't be read stops the start, because nobody could even sign in.
  */
 export async function start(): Promise<void> {
-  // Printing fails once the terminal is closed. Unhandled, each such error would be printed, too, and fail again, in an
-  // endless loop.
+  // Once the terminal is closed, writing to the console fails. If nothing handled that error, it would be written to
+  // the console, too, and fail again, in an endless loop.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
@@ -75,7 +75,7 @@ async function prepareDatabase(): Promise<void> {
   }
 }
 
-/** Runs in the background: the start doesn't wait for it. */
+/** Deletes old logs and backups, and schedules the next backup. The start doesn't wait for that. */
 function startHousekeeping(): void {
   void attemptStart('[Main] Erro na limpeza de logs:', () => loggerService.cleanOldLogs());
   void attemptStart('[Main] Erro na limpeza de backup:', () => backupService.cleanOldBackups());

@@ -21,7 +21,7 @@ const signedIn =
  * Transcribes a voice note. Tests send a text file as the recording, and get its text back. A real recording isn't
  * text, and gets a fixed transcription.
  */
-const wordsIn = (text: string) => (text.includes('\uFFFD') ? 'algo que só uma pessoa entende' : text);
+const transcribe = (text: string) => (text.includes('\uFFFD') ? 'algo que só uma pessoa entende' : text);
 
 /**
  * A stand-in for the central server's AI. It reads the same menu from every photo, creates a picture of a single colour
@@ -40,7 +40,7 @@ export const aiRoutes: Record<string, Route> = {
     usage: { promptTokens: 900, completionTokens: 100, totalTokens: 1000 },
   })),
   '/api/ai/transcribe': signedIn(({ base64Data }) => ({
-    text: wordsIn(Buffer.from(String(base64Data), 'base64').toString()),
+    text: transcribe(Buffer.from(String(base64Data), 'base64').toString()),
     usage: { promptTokenCount: 90, candidatesTokenCount: 10, totalTokenCount: 100 },
   })),
   '/api/ai/generate-image': signedIn(({ name }) => ({ imageBytes: paint(String(name)).toString('base64') })),

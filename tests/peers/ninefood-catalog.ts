@@ -35,7 +35,7 @@ export interface NinefoodMenu {
 const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
 const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
 
-/** 99Food refuses a menu with more categories. */
+/** 99Food refuses a menu with more categories than this. */
 const MOST_CATEGORIES = 20;
 
 /** Stands in for a store's menu at 99Food. `menu` is what customers see. Tests can read and change it. */

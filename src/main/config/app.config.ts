@@ -25,7 +25,7 @@ export const APP_CONFIG = {
   CARDAPIO_URL: address('ZARNFOOD_MENU_URL', SHARED_CONFIG.CARDAPIO_URL),
   IFOOD_URL: address('ZARNFOOD_IFOOD_URL', SHARED_CONFIG.IFOOD_URL),
   NINEFOOD_URL: address('ZARNFOOD_99FOOD_URL', SHARED_CONFIG.NINEFOOD_URL),
-  /** The URL of a gateway to use instead of WhatsApp itself. Empty: WhatsApp itself. */
+  /** The URL of a gateway that is used instead of WhatsApp. If it is empty, the program connects to WhatsApp itself. */
   WHATSAPP_URL: address('ZARNFOOD_WHATSAPP_URL', ''),
   VIACEP_URL: address('ZARNFOOD_VIACEP_URL', SHARED_CONFIG.VIACEP_URL),
   BRASILAPI_URL: address('ZARNFOOD_BRASILAPI_URL', SHARED_CONFIG.BRASILAPI_URL),

@@ -85,7 +85,7 @@ function makeMenuPhotosRelative(): void {
   }
 }
 
-/** Returns web addresses, and paths of files outside the data folder, unchanged. */
+/** Converts the path of a file in the data folder. Web addresses and paths of other files are returned unchanged. */
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 

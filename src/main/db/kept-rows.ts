@@ -214,8 +214,8 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
 /**
- * For a backup with another computer's sales: keeps all that was sold on this one, because its money is in the drawer,
- * and open bills are still to be paid. If an order came in on both computers and had ended in the backup, it stays
+ * For a backup with another computer's sales: keeps all sales of this computer, because their money is in the drawer,
+ * and its open bills are still to be paid. An order that came in on both computers and had ended in the backup stays
  * ended.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}

@@ -24,17 +24,17 @@ import { copyUnderNewIds } from './renumbering';
  * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from
  * iFood, it is copied, under the same id. If it was sold at the counter, it is gone.
  *
- * The other case is another computer's backup, for example the old one's, restored on a new computer that has already
- * sold something. Both have an order 101, and nobody wants to undo what this computer has sold: the money is in its
- * drawer. All its orders are copied. The backup's rows keep their ids, and this computer's rows get new ones
+ * The other case is another computer's backup: for example, the old computer's backup is restored on a new one that has
+ * already sold something. Both databases have an order 101. This computer's sales must not be undone, because their money
+ * is in its drawer. So all its orders are copied. The backup's rows keep their ids, and this computer's rows get new ones
  * (`renumbering.ts`).
  *
  * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
  */
 
 /**
- * How many ids are skipped in each table if the present database can't be read, and so nobody knows which ids it has
- * given.
+ * If the present database can't be read, nobody knows which ids it has used since the backup. Then this many ids are
+ * skipped in each table, so that new rows don't get the same ones.
  */
 const SKIPPED_IDS = 1000;
 

@@ -192,7 +192,7 @@ test('a password and an e-mail that were changed offline count at once, and reac
   expect(await auth.silentLogin()).toMatchObject({ success: true, user: { email: 'benta@casa.com' } });
 
   comeBack();
-  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo'); // her former e-mail
+  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo'); // with the former e-mail
   expect(await auth.silentLogin()).toMatchObject({ success: true });
   expect(cloudAccount()).toMatchObject({ name: 'Dona Benta', email: 'benta@casa.com', password: 'segunda' });
   expect(cloudAccountService.getStoreData()).toMatchObject({ email: 'benta@casa.com' });

@@ -140,7 +140,7 @@ test('if the last scheduled backup was missed, it is made at the start', async (
   await backups.scheduleAutomaticBackup();
   await backups.createBackup();
   expect(await filenames()).toHaveLength(3);
-  expect((await filenames()).at(-1)).toContain('2027'); // and comes last in the list
+  expect((await filenames()).at(-1)).toContain('2027'); // the backup with a date in the future comes last in the list
 
   writeSetting('backup_schedule', 'at night');
   await expect(backups.scheduleAutomaticBackup()).rejects.toThrow('CronPattern');

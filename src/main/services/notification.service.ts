@@ -59,7 +59,7 @@ export class NotificationsService {
     return this.getSettings();
   }
 
-  /** Read again for each notice, so that a changed setting applies to the next one. */
+  /** Reads the settings from the database. This is done for each notice, so that a change applies to the next one. */
   getSettings(): NotificationsConfig {
     return readSetting('notifications_config');
   }

@@ -41,7 +41,7 @@ export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--
 /** Turns off the address bar's suggestions. Preparing them slows down the start, even of a window without that bar. */
 export const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';
 
-/** Compares two file URLs. On Windows, the browser writes the drive as "C:", and Node may write "c:". */
+/** True if both URLs mean the same file. On Windows, the browser writes the drive as "C:", and Node may write "c:". */
 export const isSameFile = (url: string, other: string): boolean => withoutDriveCase(url) === withoutDriveCase(other);
 
 const withoutDriveCase = (url: string): string =>

@@ -19,7 +19,7 @@ const WINDOW = 'janela';
 /** After this many mistakes, the next check must wait. Each further mistake doubles the wait. */
 const FREE_MISTAKES = 5;
 /**
- * At the counter, customers are waiting, so the wait stays short. On the network, it may be a script that guesses all
+ * At the counter, customers are waiting, so the wait stays short. On the network, a script may be guessing PINs all
  * night.
  */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
@@ -96,7 +96,7 @@ export class GuessGuard {
 }
 
 function countMistake(caller: Caller, address: string, longestWait: number): void {
-  const now = Math.ceil(performance.now()); // rounded up, or fractions would add up to one more mistake
+  const now = Math.ceil(performance.now()); // with fractions, a rounding error could count as one more mistake
   caller.forgottenAt = Math.max(caller.forgottenAt, now) + FORGOTTEN_AFTER_MS;
   const mistakes = Math.ceil((caller.forgottenAt - now) / FORGOTTEN_AFTER_MS);
   if (mistakes >= FREE_MISTAKES) {

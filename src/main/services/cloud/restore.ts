@@ -266,7 +266,8 @@ function restorePicture(folder: 'products' | 'logos', address: unknown, base64: 
 }
 
 /**
- * Restores one part. If it fails, that is only logged, so that a damaged list of extras doesn't cost the whole menu.
+ * Restores one part of the menu, such as a dish's extras. An error is only logged, so that the rest of the menu is
+ * still restored.
  */
 function attemptPart(what: string, restore: () => void): void {
   try {
