@@ -96,7 +96,7 @@ async function until(orderId: number, status: OrderStatus): Promise<void> {
 }
 
 test(
-  'after a sale, a cancelled sale and the closing, all sums of the register are right',
+  'all sums of the register are right when it is closed after one sale and one cancelled sale',
   { timeout: 60_000 },
   async () => {
     await open('/orders');
@@ -218,7 +218,7 @@ test(
   },
 );
 
-test('a sale that is being sent when staff leave the screen is recorded once and not offered for recovery', async () => {
+test('if staff leave the screen while a sale is being sent, it is recorded once and not offered for recovery', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
@@ -237,7 +237,7 @@ test('a sale that is being sent when staff leave the screen is recorded once and
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a click on the close button of a message that is just moving does not discard its unsent order', async () => {
+test("a click on a message's close button is ignored while the message moves, so its unsent order can still be recovered", async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -258,7 +258,7 @@ test('a click on the close button of a message that is just moving does not disc
   expect(await page.evaluate(() => location.hash)).toContain('table=1');
 });
 
-test('a click right after the payment dialog opens, or an Enter key that is still held, does not confirm it', async () => {
+test('a click right after the payment dialog opens, or an Enter key that is still held, does not confirm the payment', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
   await seeControl('Quantidade de Cola');

@@ -45,7 +45,7 @@ async function see(...texts: string[]): Promise<void> {
 const fill = (name: string, text: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`).fill(text);
 const textOf = (selector: string) => page.$eval(selector, (element) => (element as HTMLElement).innerText);
 
-test('a manager confirms the sums of a closed cash session with the right PIN', async () => {
+test('a manager can confirm the sums of a closed cash session only with the right PIN', async () => {
   await see('Selecione uma Sessão');
   await page.locator('::-p-text(Operador: Ana)').click();
   await press('Conferir Caixa');
@@ -170,7 +170,7 @@ test('all reports show matching figures for the same sales', async () => {
   await see('Nenhum pedido encontrado neste período.');
 });
 
-test('if a report cannot be loaded, this is shown, and old figures never appear under a new period', async () => {
+test('if a report cannot be loaded, staff are told so, and old figures never appear under a new period', async () => {
   await openTab('Vendas');
   await press('Hoje');
   await see('Faturamento Total\nR$ 1.234,56');

@@ -46,7 +46,7 @@ const sell = (sessionId: number, total: number, fields: Partial<typeof orders.$i
     })
     .run();
 
-test('only cashiers and managers can open, count and close a session, and only a manager confirms it', async () => {
+test('only cashiers and managers can open, count and close a cash session, and only a manager can confirm its sums', async () => {
   await expect(ask('cash:open', { pin: '3333' })).rejects.toThrow('PIN inválido');
   expect(await ask('cash:verifyPin', { pin: '3333' })).toEqual({ success: false, error: 'PIN inválido' });
   expect(await ask('cash:current')).toBeNull();
@@ -114,7 +114,7 @@ test('many sales of 10 cents add up exactly: the drawer closes without a differe
   expect(cashierService.closeSession({ ...counted, closedBy: 'Ana' }).difference).toBe(0);
 });
 
-test("closing a session that is already closed is refused and doesn't close the next session", () => {
+test("closing a cash session a second time is refused and doesn't close the next session", () => {
   const counted = { countedCash: 0, closedBy: 'Ana' };
   const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   cashierService.closeSession({ ...counted, sessionId });
@@ -140,7 +140,7 @@ test('a cash movement that is sent twice with the same request id is stored once
   expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
-test('an order belongs to no session if cash control is off; if it is on, an open session is required', () => {
+test('an order belongs to no cash session if cash control is off; if it is on, an order needs an open session', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(restaurants).set({ useCashControl: false }).run();
   expect(cashierService.ensureOpenSession('counter')).toBeUndefined();
@@ -149,7 +149,7 @@ test('an order belongs to no session if cash control is off; if it is on, an ope
   expect(() => cashierService.ensureOpenSession('99food')).toThrow('CAIXA_FECHADO');
 });
 
-test("the closing report prints the sections chosen in the settings, or the report's own default", async () => {
+test('the closing report prints the sections chosen in the settings, or its default sections if the setting is invalid', async () => {
   const print = vi.spyOn(printerService, 'printSessionReport').mockResolvedValue();
   const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   await ask('cash:print', { sessionId });

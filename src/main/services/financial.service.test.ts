@@ -46,7 +46,7 @@ test.each([
   expect(payouts()).toMatchObject([{ dueDate, description, type: 'receivable', status: 'pending' }]);
 });
 
-test('a payout includes each order once, minus the fees, and no orders of the other marketplace', () => {
+test('each marketplace has its own payout, which includes each order paid online once, minus the fees', () => {
   const early = { ...CONFIG, anticipationEnabled: true };
   const first = order();
   for (const each of [first, order({ total: 50 }), first]) financialService.processIFoodOnlineOrder(each, early);
@@ -69,7 +69,7 @@ test('a payout includes each order once, minus the fees, and no orders of the ot
   expect(new Set(names).size).toBe(names.length);
 });
 
-test('a refund lowers a payout until the payout is received; later orders go into a new one', () => {
+test('a refund lowers a payout only until the payout is received; later orders go into a new payout', () => {
   const [first, second, third] = [order(), order({ total: 50 }), order({ total: 10 })];
   financialService.processIFoodOnlineOrder(first, CONFIG);
   lowerPayout(first.id, 80);
@@ -88,7 +88,7 @@ test('a refund lowers a payout until the payout is received; later orders go int
   ]);
 });
 
-test('a refund by iFood is booked in the open session, but not for an unknown order', () => {
+test('a refund by iFood is booked in the open cash session, unless its order is unknown', () => {
   order({ externalId: 'abcdefgh-1' });
   financialService.launchRefundAsCashout('abcdefgh-1', 10.5, session);
   financialService.launchRefundAsCashout('unknown', 3, session);

@@ -37,7 +37,7 @@ const addCustomer = (phone = '11988887777') => db.insert(customers).values({ nam
 const rowsOf = (table: string) => sqlite.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
 
 describe('creating an order', () => {
-  test('a new order is stored with its lines, customer, session and stock, and then the screens are told', () => {
+  test('a new order is stored with its lines, customer and cash session, takes its stock, and is then announced to the screens', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const customer = addCustomer();
@@ -75,7 +75,7 @@ describe('creating an order', () => {
     expect(announced.map(({ event }) => event)).toContain('order:new');
   });
 
-  test('a refused order changes no order, stock or customer, and tells no screen', () => {
+  test('a refused order leaves orders, stock and customers unchanged, and is not announced to the screens', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 3 });
     const customer = addCustomer();
@@ -223,7 +223,7 @@ describe("changing an order's status", () => {
     expect(announced.at(-1)).toMatchObject({ event: 'order:statusChanged', payload: { status: 'cancelled' } });
   });
 
-  test('customers get status messages in their conversation, but not for old orders or their own cancellation', async () => {
+  test('customers get status messages in their WhatsApp chat, but not for old orders or their own cancellation', async () => {
     const sent: string[] = [];
     const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockImplementation(async (phone, text) => {
       sent.push(`${phone}: ${text}`);
@@ -275,11 +275,11 @@ describe('automatic printing', () => {
   test.each([
     ['a new confirmed order prints its receipt and its ticket', BOTH, created({}), ['full #1', 'kitchen #1']],
     ['an order without anything to cook prints no ticket', BOTH, created({ status: 'ready' }), ['full #1']],
-    ['an order that staff confirm prints both', BOTH, confirmed, ['full #1', 'kitchen #1']],
-    ['a sale at the counter prints both', BOTH, sold({}), ['full #1', 'kitchen #1']],
+    ['an order that staff confirm prints its receipt and its ticket', BOTH, confirmed, ['full #1', 'kitchen #1']],
+    ['a sale at the counter prints its receipt and its ticket', BOTH, sold({}), ['full #1', 'kitchen #1']],
     ["a table's order prints no receipt", BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],
     [
-      'with "delivery" set, a delivery prints its receipt',
+      'if only deliveries should print, a delivery prints its receipt',
       { global_auto_print: 'delivery' },
       created({ orderType: 'delivery' }),
       ['full #1'],
@@ -290,7 +290,12 @@ describe('automatic printing', () => {
       created({ orderType: 'delivery' }),
       ['full #1', 'full #1', 'full #1', 'kitchen #1'],
     ],
-    ['with "delivery" set, other orders print no receipt', { global_auto_print: 'delivery' }, created({}), []],
+    [
+      'if only deliveries should print, other orders print no receipt',
+      { global_auto_print: 'delivery' },
+      created({}),
+      [],
+    ],
     ['a silent sale prints no receipt', BOTH, sold({}, true), ['kitchen #1']],
     [
       "the counter's own setting can switch its receipts off",
@@ -305,7 +310,7 @@ describe('automatic printing', () => {
       ['full #1'],
     ],
     ['nothing prints if no setting asks for it', {}, sold({}), []],
-  ])('automatic printing: %s', async (_name, settings, act, expected) => {
+  ])('the settings decide what prints automatically: %s', async (_name, settings, act, expected) => {
     for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
     act();
     await vi.waitFor(() => expect(rowsOf('outbox')).toBe(0));
@@ -355,7 +360,7 @@ describe('paying an order', () => {
     expect(expectedCash()).toBe(0);
   });
 
-  test('cash paid on delivery goes into the open session, and a cancelled order cannot be paid', () => {
+  test('cash paid on delivery counts in the open cash session, and a cancelled order cannot be paid', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });
     expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
@@ -371,7 +376,7 @@ describe('payments and refunds after a session was closed', () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
   const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
 
-  test('a later payment or refund counts in the session that is open then, not in the closed one', () => {
+  test('if an order is paid or refunded after its cash session was closed, the money counts in the session that is open then', () => {
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
@@ -384,7 +389,7 @@ describe('payments and refunds after a session was closed', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
-  test('a card refund in a later session makes its expected card total negative, and a manager can confirm that', () => {
+  test("a card refund after the sale's cash session makes the next session's card total negative, and a manager can confirm that", () => {
     const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
     cashierService.closeSession(counted);
@@ -396,7 +401,7 @@ describe('payments and refunds after a session was closed', () => {
     expect(confirmed).toMatchObject({ finalCard: -40, finalDifference: 0 });
   });
 
-  test('a payment is refused while no session is open, and the closed session stays unchanged', () => {
+  test('a payment is refused while no cash session is open, and the closed session stays unchanged', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     expect(() => orderService.payOrder({ id, paymentMethod: 'cash' })).toThrow('CAIXA_FECHADO');
@@ -404,7 +409,7 @@ describe('payments and refunds after a session was closed', () => {
     expect(expected(restaurant.session.id)).toBe(0);
   });
 
-  test('with cash control off, payments and refunds change no session', () => {
+  test('with cash control off, payments and refunds change no cash session', () => {
     const sell = () => orderService.createOrder(counterSale([line(restaurant.addProduct())])).orderId;
     const [paid, open] = [sell(), sell()];
     orderService.payOrder({ id: paid, paymentMethod: 'cash' });
@@ -425,7 +430,7 @@ describe('payments and refunds after a session was closed', () => {
   });
 });
 
-test("a phone on the network can't open the register, nor sell on another day, as another waiter or below menu prices", () => {
+test("a waiter's phone can't open the register, nor sell on another day, as another waiter or below menu prices", () => {
   const [ana, rui] = db
     .insert(waiters)
     .values([

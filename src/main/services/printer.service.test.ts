@@ -561,7 +561,7 @@ test('the test page is sent to the printer as the expected ESC/POS bytes', async
   );
 });
 
-test('at the start, the printers from the settings are connected; a printer that is off is not stored', async () => {
+test("the program connects the printers from the settings when it starts; a printer that can't be connected isn't stored there", async () => {
   const started = () => [printers.isConnected(), printers.isKitchenConnected()];
   await printers.disconnect();
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');

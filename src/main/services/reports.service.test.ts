@@ -241,7 +241,7 @@ test("the report on the register shows iFood's refunds separately, and also with
   expect(sessions).toMatchObject([{ total_cashouts: 30.5, total_refunds: 10.5 }]);
 });
 
-test('the next page of the order history continues after the given order, even if new orders came in', async () => {
+test('the next page of the order history continues after the last shown order, even if new orders came in', async () => {
   const first = sell('2026-03-10T12:00:00.000Z', { externalCustomerName: 'Dona Lúcia' });
   const last = sell('2026-03-10 14:00:00');
   const middle = sell('2026-03-10 13:00:00', { status: 'cancelled' });

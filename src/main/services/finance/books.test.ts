@@ -50,7 +50,7 @@ async function entries(request: EntriesRequest = JANUARY) {
   return answer;
 }
 
-test("a month's books hold its records, expenses and sales by local date, each sale only once", async () => {
+test('the books of a month list its records, expenses and sales by local date, and count each sale once', async () => {
   await save({ type: 'payable', description: 'Aluguel', amount: 1000, dueDate: '2026-01-05' });
   await save({ type: 'payable', description: 'Luz', amount: 200, dueDate: '2026-02-05' });
   const payroll = category('Vales', 'expense');
@@ -111,7 +111,7 @@ test("a month's books hold its records, expenses and sales by local date, each s
   expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 2 });
 });
 
-test('entries are read in pages, and each page comes with the sums of the whole period', async () => {
+test('the entries in the books are loaded page by page, and each page comes with the sums of the whole period', async () => {
   for (const dueDate of ['2026-01-02', '2026-01-03']) {
     await save({ type: 'receivable', description: 'Evento', amount: 5, dueDate });
   }
@@ -124,7 +124,7 @@ test('entries are read in pages, and each page comes with the sums of the whole 
   expect((await entries({ ...JANUARY, limit: 0 })).totals.totalReceivables).toBe(40);
 });
 
-test('a new record that is sent twice with the same request id is stored once', async () => {
+test('a new entry in the books that is sent twice with the same request id is stored once', async () => {
   const rent = {
     type: 'payable',
     description: 'Aluguel',
@@ -136,7 +136,7 @@ test('a new record that is sent twice with the same request id is stored once', 
   expect((await entries()).records).toHaveLength(2);
 });
 
-test('staff can change and delete their own records and unused categories; invalid requests get an error', async () => {
+test('entries that staff have made and unused categories can be changed and deleted; invalid requests get an error', async () => {
   await save({
     type: 'payable',
     description: 'Gás',
@@ -180,7 +180,7 @@ test('the income statement shows a category whose total is negative', async () =
   expect(dreData).toMatchObject({ revenues: [{ name: 'Eventos', total: -30 }], totalRevenues: -30, expenses: [] });
 });
 
-test("a payout lists its orders, and deleting the payout deletes that list's rows", async () => {
+test("a marketplace's payout lists its orders, and this list is deleted together with the payout", async () => {
   const order = sell({
     source: 'ifood',
     paymentMethod: 'ifood_online',
@@ -202,7 +202,7 @@ test("a payout lists its orders, and deleting the payout deletes that list's row
   expect(db.select().from(financialRecordItems).all()).toEqual([]);
 });
 
-test('the exported statement escapes names as HTML, and dates in the request cannot change its folder', async () => {
+test('an exported income statement escapes names as HTML, and an invalid date cannot make it write to another folder', async () => {
   vi.mocked(system.openPath).mockResolvedValue();
   vi.mocked(system.documentsFolder).mockResolvedValue(`${process.env.ZARNFOOD_DATA}/Área de José`);
   const statement: StatementExport = {

@@ -50,7 +50,7 @@ function confirmOrder(times?: Pick<typeof orders.$inferInsert, 'createdAt' | 'de
 const somePasses = () => vi.advanceTimersByTimeAsync(60_000);
 const waiting = () => db.select().from(outbox).all().length;
 
-test('after an outage, a printer prints the tickets that are still needed; the other printer never waits for it', async () => {
+test('a printer that is connected again prints the tickets that are still needed; the other printer never waits for it', async () => {
   printers.kitchen = 'away';
   startOutbox();
   const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
@@ -73,7 +73,7 @@ test('after an outage, a printer prints the tickets that are still needed; the o
   expect(waiting()).toBe(0);
 });
 
-test('a paper whose printing was interrupted is not printed again automatically, but staff are notified', async () => {
+test('a receipt or ticket whose printing was interrupted is not printed again automatically, but staff are notified', async () => {
   printers.main = 'jammed';
   startOutbox();
   const id = confirmOrder();
@@ -91,7 +91,7 @@ test('a paper whose printing was interrupted is not printed again automatically,
   expect(waiting()).toBe(0);
 });
 
-test('papers of orders that were due days ago print only if staff ask for them', async () => {
+test('receipts and tickets of orders that were due days ago print only if staff ask for them', async () => {
   startOutbox();
   const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   const old = confirmOrder({ createdAt: inHours(-72) });

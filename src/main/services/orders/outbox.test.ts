@@ -83,7 +83,7 @@ test('a status that the marketplace keeps refusing is given up after about a min
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('a status that is refused after a timeout counts as delivered: the next one follows, without a notification', async () => {
+test('if a status times out and is then declined, the marketplace already has it: the next one follows, without a notification', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
@@ -104,7 +104,7 @@ test('a status that is refused after a timeout counts as delivered: the next one
   expect(announced.filter(({ event }) => event === 'notification:new')).toEqual([]);
 });
 
-test('after a restart, unsent statuses are sent, unless they are more than a day old', async () => {
+test('after a restart, the marketplace gets all unsent statuses, except those that are more than a day old', async () => {
   const [recent, old] = [order({ status: 'confirmed' }), order({ externalId: 'old', status: 'confirmed' })];
   const yesterday = Date.now() - 25 * 60 * 60_000;
   db.insert(outbox).values({ orderId: recent, kind: 'status', status: 'confirmed', notedAt: Date.now() }).run();
@@ -115,13 +115,13 @@ test('after a restart, unsent statuses are sent, unless they are more than a day
   expect(waiting()).toBe(0);
 });
 
-test('a refused status change adds nothing to the outbox', () => {
+test('a status change that is not allowed, such as from ready back to confirmed, is not sent to the marketplace', () => {
   orderService.updateStatus(order({ status: 'ready' }), 'confirmed');
   expect(waiting()).toBe(0);
 });
 
 // Keep this test last: the clock stays wrong for the tests after it.
-test("changing the computer's clock neither expires a waiting status nor delays its retry", async () => {
+test("a status that waits to be sent neither expires nor is delayed if the computer's clock is changed", async () => {
   isReachable = false;
   startOutbox();
   orderService.updateStatus(order(), 'confirmed');

@@ -44,7 +44,7 @@ test('print jobs come out complete, once each and in the right order', async () 
   await expect(printer.print(longJob('D'))).rejects.toThrow('nao conectada');
 });
 
-test('unplugging the cable fails the waiting jobs; after it is plugged in, the next job prints again', async () => {
+test("unplugging the printer's cable fails the waiting jobs; after it is plugged in, the next job prints again", async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter();
   await printer.connect(address);

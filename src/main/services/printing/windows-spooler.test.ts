@@ -62,7 +62,7 @@ test.each([
   ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
   ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
-])('the answer %s to the query for printers is read as %j', async (answer, expected) => {
+])("if Windows answers '%s' when asked for its printers, the list is %j", async (answer, expected) => {
   const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
   const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
   expect([first, second]).toEqual([expected, expected]);

@@ -20,7 +20,7 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
-])('the timeline of %s shows the right steps and progress', (_, order, steps, progress) => {
+])('the timeline of %s (%o) has %i steps and a progress of %d', (_, order, steps, progress) => {
   const timeline = timelineOf(order as Order);
   expect(timeline).toHaveLength(steps);
   expect(progressOf(timeline)).toBeCloseTo(progress);
@@ -44,7 +44,7 @@ test("a line's price includes the extras of every unit, which a marketplace's su
   expect(lineAmount({ ...line, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
-test('the subsidies of an iFood order name who pays them; invalid data is ignored', () => {
+test('the discounts of an iFood order name who pays for them; invalid data is ignored', () => {
   const sponsorshipValues = [
     { name: 'MERCHANT', value: 3 },
     { name: 'IFOOD', value: 0 },

@@ -27,7 +27,7 @@ test.each([
   ['if two options are allowed, a second one is added', sauces, [22], 21, [22, 21]],
   ['a third one is ignored if two are allowed', sauces, [22, 21], 23, [22, 21]],
   ['an option can be deselected if the maximum is reached', sauces, [22, 21], 22, [21]],
-])('choosing options: %s', (_what, from, chosen, pressed, expected) => {
+])('options can be chosen up to the maximum of their group: %s', (_what, from, chosen, pressed, expected) => {
   expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
 });
 

@@ -71,7 +71,7 @@ test.each<[string, Partial<Order>, string]>([
     'asks deliveryCode',
   ],
   ['a delivery that needs its code only later', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
-])('the button on the card of %s: %o -> %s', async (_, fields, expected) => {
+])('the button on the card of %s (%o) changes its status or asks a question: %s', async (_, fields, expected) => {
   const { order, actions, seen } = openBoard(fields);
   await actions.act(order);
   expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);

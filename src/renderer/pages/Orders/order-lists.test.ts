@@ -49,7 +49,7 @@ test.each<[Partial<HistoryFilters>, number[]]>([
   expect(shown.map(({ id }) => id)).toEqual(ids);
 });
 
-test('the list of today covers the local day, not the day in UTC', () => {
+test("the list of today's orders covers the local day, not the day in UTC", () => {
   const { start, end } = localDay(new Date(2026, 11, 25, 23, 50));
   expect(new Date(start)).toEqual(new Date(2026, 11, 25));
   expect(new Date(end)).toEqual(new Date(2026, 11, 25, 23, 59, 59, 999));

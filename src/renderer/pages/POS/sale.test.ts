@@ -21,10 +21,13 @@ test.each([
   ['other notes make a new line', { notes: 'sem cebola' }, [1, 2]],
   ['more of an extra makes a new line', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
   ['another product makes a new line', { productId: 2 }, [1, 2]],
-])('adding a product to the cart: %s', (_what, changes, quantities) => {
-  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
-  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
-});
+])(
+  'a product that is added to the cart gets its own line unless an equal one exists: %s',
+  (_what, changes, quantities) => {
+    const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+    expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+  },
+);
 
 test('the cart uses the current menu prices, but keeps the prices of extras and of products not on the menu', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
@@ -71,7 +74,7 @@ test('the delivery fee is added to deliveries, but not to pickups', () => {
   expect(totalsOf({ ...sale, orderType: 'pickup' }, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
 });
 
-test('the request for a sale contains its payment, and the customer and address that fit its type', () => {
+test('the request for a delivery contains its payment, customer and address; for a pickup, it has only a name and no address', () => {
   const payment = {
     paymentMethod: 'cash',
     paymentStatus: 'pending',
