@@ -25,9 +25,9 @@ import { copyUnderNewIds } from './renumbering';
  * iFood, it is copied, under the same id. If it was sold at the counter, it is gone.
  *
  * The other case is another computer's backup: for example, the old computer's backup is restored on a new one that has
- * already sold something. Both databases have an order 101. This computer's sales must not be undone, because their money
- * is in its drawer. So all its orders are copied. The backup's rows keep their ids, and this computer's rows get new ones
- * (`renumbering.ts`).
+ * already sold something. Both databases have an order 101. This computer's sales must not be undone, because their
+ * money is in its drawer. So all its orders are copied. The backup's rows keep their ids, and this computer's rows get
+ * new ones (`renumbering.ts`).
  *
  * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
  */

@@ -266,8 +266,8 @@ function restorePicture(folder: 'products' | 'logos', address: unknown, base64: 
 }
 
 /**
- * Restores one part of the menu, such as a dish's extras. An error is only logged, so that the rest of the menu is
- * still restored.
+ * Restores one part of the cloud's copy, such as a dish's extras. An error is only logged, so that the rest is still
+ * restored.
  */
 function attemptPart(what: string, restore: () => void): void {
   try {
