@@ -250,7 +250,7 @@ export class NotificationsService {
   }
 
   /**
-   * An order from a marketplace, the web menu or WhatsApp has opened the register with a balance of 0. Staff must enter
+   * An order from iFood or WhatsApp has opened the register with a balance of 0. Staff must enter
    * the change that is in the drawer, or the count won't match when the register is closed.
    */
   notifyOpenedRegister(): void {
