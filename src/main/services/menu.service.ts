@@ -160,7 +160,8 @@ export class MenuService {
       const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
-      // 99Food keeps a dish's old option groups if the dish is sent without any. Only a whole menu removes them.
+      // 99Food keeps a dish's old option groups if the dish is sent without any. Only an upload of the whole menu
+      // removes them.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });

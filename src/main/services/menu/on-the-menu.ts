@@ -14,7 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** Whether iFood lists at least one of our dishes, as far as we know. */
+/** True if the id of an item at iFood is stored for at least one of our dishes, so that iFood probably sells it. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

@@ -26,9 +26,9 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * How a given list of options changes the stored one. By default, it replaces the stored one. With 'changes', stored
- * rows that it doesn't contain stay, and a row that was deleted meanwhile isn't created again. With 'import', the list
- * comes from another menu, so a new price in it doesn't count as set by staff.
+ * How a given list of options changes the stored one. By default, the given list replaces it. With 'changes', the given
+ * list only holds changed rows: all other rows stay, and a row that was deleted meanwhile isn't created again. With
+ * 'import', the list comes from another menu, so a new price in it doesn't count as set by staff.
  */
 type Only = 'changes' | 'import';
 

@@ -18,9 +18,9 @@ import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
 
-/** How often a batch's result is asked for while staff wait at the screen. */
+/** How often and how long iFood is asked for a batch's result while staff wait at the screen. */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
-/** How often a batch's result is asked for afterwards, in the background. */
+/** How often and how long iFood is asked for a batch's result in the background, once staff no longer wait for it. */
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
 
 const UNCONFIRMED = 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.';

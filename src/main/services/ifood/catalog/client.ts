@@ -10,9 +10,9 @@ import { strictListOf } from '../../marketplaces/fields';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { askIfood, type IFoodAnswer, path, type IFoodRequest } from '../api';
 
-/** The code of a refusal after which a retry may succeed: iFood didn't answer, or there was no valid token. */
+/** The error code if iFood didn't answer or there was no valid token. A retry may succeed. */
 export const UNREACHABLE = 'ifood_unreachable';
-/** The code of a refusal because no store is paired. */
+/** The error code if no store is paired. */
 export const NOT_PAIRED = 'ifood_not_paired';
 
 export type Availability = 'AVAILABLE' | 'UNAVAILABLE';

@@ -35,8 +35,8 @@ export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
 /**
  * Builds the request that creates or replaces an item, together with its option groups. To iFood, every option is a
- * product too. `images` has iFood's paths of our photos. What hasn't `changed` in ZarnFood is sent back as iFood has it
- * in `listedItem`.
+ * product too. `images` maps our photos to their paths at iFood. `changed` names the parts of the dish that changed in
+ * ZarnFood: all others are sent back as iFood has them in `listedItem`.
  */
 export function buildIfoodPayload(
   offer: Offer,

@@ -28,8 +28,8 @@ import { IfoodMenuCache } from './menu-cache';
 const OPTIONS_AT_ONCE = 5;
 
 /**
- * Sends a whole dish to iFood. Only what `changed` names is ours: everything else, such as a discount, a pause, a photo
- * or options that only iFood has, is sent back as iFood has it.
+ * Sends a whole dish to iFood. Only the parts that `changed` names are taken from ZarnFood. Everything else, such as a
+ * discount, a pause, a photo or options that only iFood has, is sent back as iFood has it.
  */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
@@ -163,8 +163,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
 }
 
 /**
- * Staff may have typed the dish into iFood's own page. If one there has its name, the menus are matched, so that it
- * isn't listed twice.
+ * Looks for a dish of the same name at iFood, as staff may have created it on iFood's own page. If there is one, the
+ * menus are matched, so that the dish isn't listed twice.
  */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());

@@ -7,7 +7,7 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 
-/** The dishes that have an item at iFood, as far as we know. */
+/** The dishes for which the id of an item at iFood is stored. Staff may have deleted the item on iFood's page since. */
 export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
 
 /** Removes the ids of iFood's items from dishes, but keeps their codes. Sent again, they become new items. */

@@ -28,8 +28,8 @@ const UNANSWERED_IN_A_ROW = 3;
 const NAMED_REFUSALS = 3;
 
 /**
- * Replaces iFood's menu with ours. Dishes that aren't ours are deleted last, after our own were sent: even if the
- * upload fails halfway, the store has a menu.
+ * Replaces iFood's menu with ours. Our dishes are sent first, and those that only iFood has are deleted last: even if
+ * the upload fails halfway, the store has a menu.
  */
 export const syncLocalToIfood = (): Promise<UploadedMenu> =>
   exchangeMenu('ifood', upload, ({ refusedProducts }) => describe(refusedProducts));

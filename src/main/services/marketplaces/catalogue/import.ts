@@ -20,7 +20,7 @@ import { ProductWriter } from './product-writer';
 interface ImportOptions {
   from: Marketplace;
   /**
-   * True: the listed menu replaces ours. False: it is merged into ours, and known dishes keep their own price and
+   * True: the marketplace's menu replaces ours. False: it is merged into ours, and known dishes keep their price and
    * photo.
    */
   replace: boolean;

@@ -61,7 +61,10 @@ export interface MenuSource {
   tieOf: (product: Product) => string;
   /** The id of the place's item for our product, even if staff created that item there. Defaults to `tieOf`. */
   itemOf?: (product: Product) => string;
-  /** Writes an item's id for the setting `deleted_items`, which all marketplaces share. Defaults to the id itself. */
+  /**
+   * Returns an item's id as it is stored in the setting `deleted_items`, where ids of different marketplaces must not
+   * be confused. Defaults to the id itself.
+   */
   keyOf?: (item: string) => string;
   /**
    * Whether the place gets a product's loose extras. If not, a group named `EXTRAS_GROUP` is a group like any other.

@@ -33,8 +33,8 @@ interface Options {
  * Matches a marketplace's dishes with ours. The result has four lists:
  * - `tied`: matched by the item's id, which we know already.
  * - `found`: matched by code, name, category or price, the surest first.
- * - `unknown`: none of our dishes that are still unmatched has the same name.
- * - `unclear`: some of them have the same name, but nothing tells which one it is.
+ * - `unknown`: no dish of ours that is still unmatched has the same name.
+ * - `unclear`: dishes of ours have the same name, but nothing tells which one belongs to the marketplace's dish.
  * Ingredients are never matched, whatever their name or code.
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
@@ -47,7 +47,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
     }),
   );
   let free = readDishes().map(({ product, category }) => {
-    // 99Food never gets the codes that staff type.
+    // 99Food never gets the codes that staff type, so its menu can't contain them.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
     const code = typed ?? (usesIdsAsCodes ? String(product.id) : '');
     return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };

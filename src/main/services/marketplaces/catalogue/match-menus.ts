@@ -128,7 +128,7 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // Only iFood needs it: 99Food gets the prices that staff have set for it when our whole menu is uploaded.
+  // This is only for iFood. 99Food gets the prices that staff have set for it when our whole menu is uploaded.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 

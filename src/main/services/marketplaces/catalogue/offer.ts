@@ -31,7 +31,8 @@ export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: P
   row[priceColumn] ?? row.price;
 
 /**
- * The listed price, or null if it is one of our general prices: the marketplace then gets each later change of ours.
+ * The price in a marketplace's menu, or null if it is one of our general prices: the marketplace then follows each
+ * later change of our general price.
  */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;

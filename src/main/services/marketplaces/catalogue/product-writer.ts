@@ -25,7 +25,7 @@ import { ownPrice } from './offer';
 interface Rules {
   from: MenuSource;
   /**
-   * True: the listed menu replaces ours. False: it is merged into ours, and known products keep their own price and
+   * True: the imported menu replaces ours. False: it is merged into ours, and known products keep their price and
    * photo.
    */
   replace: boolean;
@@ -107,8 +107,8 @@ export class ProductWriter {
   }
 
   /**
-   * Whether the marketplace must still be told this part of the product. Never true if the listed menu replaces ours,
-   * as our changes don't count then.
+   * True if staff have changed this part of the product and the marketplace doesn't know it yet. Never true if the
+   * imported menu replaces ours, as our changes don't count then.
    */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
@@ -150,8 +150,9 @@ export class ProductWriter {
   }
 
   /**
-   * Whether a price that is set in ZarnFood for this marketplace alone stays: it is the listed one, or staff have
-   * changed it and it is still to be sent. This is only for products, as no screen sets such a price for an option.
+   * True if a price that is set in ZarnFood for this marketplace alone stays, because the marketplace's menu has the
+   * same price, or because staff have changed the price and it is still to be sent. This is only for products, as no
+   * screen sets such a price for an option.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const setHere = known[this.rules.from.priceColumn];
