@@ -69,13 +69,13 @@ test('after failed requests and power cuts, iFood, 99Food and the web menu end u
   await loseThePower(); // after a start, queued changes are sent at once instead of at their next retry
 
   /** Each dish as one line: its name, price, whether it is on sale, its category, and its option's price. */
-  const here = await Promise.all(
+  const ourMenu = await Promise.all(
     (await ask('menu:getProducts')).map(async ({ id, name, price: reais, available, categoryId }) => {
       const { extraGroups } = (await ask('menu:getProduct', id))!;
       return [name, reais, available, categoryIds.indexOf(categoryId), extraGroups[0]!.items[0]!.price].join(' ');
     }),
   );
-  const names = new Set(here.map((dish) => dish.split(' ').slice(0, 2).join(' ')));
+  const names = new Set(ourMenu.map((dish) => dish.split(' ').slice(0, 2).join(' ')));
   /** Whether a listed dish counts: one that was deleted in ZarnFood may still be listed if it is off sale. */
   const isKnown = (name: string, isOnSale: boolean) => isOnSale || names.has(name);
 
@@ -117,8 +117,10 @@ test('after failed requests and power cuts, iFood, 99Food and the web menu end u
       }),
     );
 
-  for (const there of [onTheWeb, atIfood, atNinefood]) {
-    await expect.poll(() => there().toSorted(), { timeout: 60_000, interval: 500 }).toEqual(here.toSorted());
+  for (const readPlatformMenu of [onTheWeb, atIfood, atNinefood]) {
+    await expect
+      .poll(() => readPlatformMenu().toSorted(), { timeout: 60_000, interval: 500 })
+      .toEqual(ourMenu.toSorted());
   }
   await hub.stop();
   await Promise.all([ifood.close(), ninefood.close(), central.close()]);

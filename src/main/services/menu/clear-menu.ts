@@ -23,7 +23,7 @@ interface Spared {
    * True: the dishes are only deleted in ZarnFood, and marketplaces go on selling them. Otherwise they go off sale
    * there.
    */
-  isOnlyHere?: boolean;
+  staysAtMarketplaces?: boolean;
 }
 
 /**
@@ -40,7 +40,7 @@ export function clearMenu(spared: Spared = {}): void {
     .where(and(eq(entityType, 'product'), inArray(entityId, dishes), eq(action, 'upsert')))
     .run();
   const clearedIds = dishes.all().map(({ id }) => id);
-  if (!spared.isOnlyHere) enqueueSync('product', clearedIds, 'delete');
+  if (!spared.staysAtMarketplaces) enqueueSync('product', clearedIds, 'delete');
 
   db.update(products)
     .set({ productType: 'ingredient' })

@@ -118,13 +118,13 @@ async function readSureCodes(): Promise<Map<string, string>> {
  * changed that dish instead.
  */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
-  const readThere = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
+  const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
-      if (now && readThere(now) !== readThere(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
+      if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }
     if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);
   }

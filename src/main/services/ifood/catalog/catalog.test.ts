@@ -327,15 +327,15 @@ describe('uploading', () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
-    const [theirs, other] = photos();
+    const [photoAtIfood, other] = photos();
     add();
     const { id } = add({ name: 'Calabresa', imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     await catalog.autoMatchCatalog();
     await catalog.syncLocalToIfood();
-    expect(photos()).toEqual([theirs, expect.not.stringMatching(other!)]);
+    expect(photos()).toEqual([photoAtIfood, expect.not.stringMatching(other!)]);
     menuService.updateProduct({ id, imagePath: null });
     await catalog.syncChange(id);
-    expect(photos()).toEqual([theirs, '']);
+    expect(photos()).toEqual([photoAtIfood, '']);
   });
 
   test('option groups of the same name stay separate when they are uploaded and downloaded again', async () => {
@@ -447,12 +447,12 @@ describe('single products', () => {
   test('of two changes to a dish that are sent in a row, the second doesn’t undo the first at iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
-    const there = new IfoodMenuCache();
+    const menuCache = new IfoodMenuCache();
     for (const change of [{ price: 60, available: false }, { name: 'Margherita da casa' }]) {
       db.delete(menuSyncQueue).run();
-      await there.read();
+      await menuCache.read();
       menuService.updateProduct({ id, ...change });
-      await catalog.syncChange(id, there);
+      await catalog.syncChange(id, menuCache);
     }
     expect(peer.catalog.items).toMatchObject([
       { name: 'Margherita da casa', price: { value: 60 }, status: 'UNAVAILABLE' },
@@ -469,8 +469,8 @@ describe('single products', () => {
       return answer;
     });
     peer.catalog.categories = [{ id: 'p', name: 'Pizzas', status: 'AVAILABLE', items: [] }];
-    const there = new IfoodMenuCache();
-    for (const name of ['Alho', 'Atum', 'Bacon']) await catalog.syncChange(add({ name }).id, there);
+    const menuCache = new IfoodMenuCache();
+    for (const name of ['Alho', 'Atum', 'Bacon']) await catalog.syncChange(add({ name }).id, menuCache);
     clock.mockRestore();
     expect([names(peer.catalog.items), reads]).toEqual([['Alho', 'Atum', 'Bacon'], 1]);
   });

@@ -74,10 +74,10 @@ export function importMenu(
     }
   }
   if (replace) {
-    clearMenu({ products: [...imported.products], categories: [...imported.categories], isOnlyHere: true });
+    clearMenu({ products: [...imported.products], categories: [...imported.categories], staysAtMarketplaces: true });
   }
   settleCodes();
-  writeSetting('incomplete_dishes', writer.onlyThere);
+  writeSetting('incomplete_dishes', writer.onlyAtIfood);
   return counts;
 }
 

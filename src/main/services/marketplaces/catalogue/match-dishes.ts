@@ -53,9 +53,10 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
     return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {
-    const [there, here] = [groupBy(listed, ({ signs }) => sign(signs)), groupBy(free, ({ signs }) => sign(signs))];
-    const pairs = [...there].flatMap(([key, entries]): Pair[] => {
-      const dishes = here.get(key) ?? [];
+    const listedBySign = groupBy(listed, ({ signs }) => sign(signs));
+    const dishesBySign = groupBy(free, ({ signs }) => sign(signs));
+    const pairs = [...listedBySign].flatMap(([key, entries]): Pair[] => {
+      const dishes = dishesBySign.get(key) ?? [];
       if (!key || (!takesFirst && (entries.length > 1 || dishes.length > 1))) return [];
       return entries.slice(0, dishes.length).map(({ product }, place) => [product, dishes[place]!.product]);
     });

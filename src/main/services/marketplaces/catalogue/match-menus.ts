@@ -90,7 +90,7 @@ export function matchMenus(
   // Dishes that were tied before have the right prices already, unless our menu comes from an old backup.
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
-  if (from.platform === 'ifood') noteOptionsOnlyThere(from, notesAllOptions ? matched : updated);
+  if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
   const formerPrice = readFormerPrices(from.platform);
   for (const pair of updated) takeOver(from, pair, { formerPrice, keepsSetPrices, isOurMenuOlder });
   for (const pair of updated) settleOrSendPrice(from, pair);
@@ -170,9 +170,9 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
 
   /** The price of a dish or an option for this marketplace alone. Null if the general price counts there. */
   const choosePrice = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
-    const setHere = row[priceColumn];
-    const isSetByStaff = keepsSetPrices && setHere !== (formerPrice(table, row.id, priceColumn) ?? null);
-    if (isSetByStaff || isUnsent) return setHere;
+    const storedPrice = row[priceColumn];
+    const isSetByStaff = keepsSetPrices && storedPrice !== (formerPrice(table, row.id, priceColumn) ?? null);
+    if (isSetByStaff || isUnsent) return storedPrice;
     const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
     return priceFromListing(table, { listed: listed.price, general: row.price, former });
   };
@@ -217,10 +217,10 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
 /**
  * Notes which options are only at iFood: they are sent back with each change of their dish, or iFood would delete them.
  */
-function noteOptionsOnlyThere(from: Marketplace, pairs: Pair[]): void {
+function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
-    const onlyThere = pairOptions(from, pair).filter(({ known }) => !known);
-    return [pair[1].id, Object.fromEntries(onlyThere.map(({ option, group }) => [option.tie, group]))];
+    const onlyAtIfood = pairOptions(from, pair).filter(({ known }) => !known);
+    return [pair[1].id, Object.fromEntries(onlyAtIfood.map(({ option, group }) => [option.tie, group]))];
   });
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }

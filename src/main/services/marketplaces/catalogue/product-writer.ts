@@ -52,7 +52,7 @@ export class ProductWriter {
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Options that are only at iFood, by product. Those that are saved in ZarnFood leave the list. */
-  readonly onlyThere = readSetting('incomplete_dishes');
+  readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /**
    * The other marketplaces that sell the product being saved. They are told if it goes on or off sale, and keep their
@@ -103,7 +103,7 @@ export class ProductWriter {
       this.otherMarketplaces.map(({ platform }) => platform),
     );
     if (knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
-    for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyThere[id]?.[tie ?? ''];
+    for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 
   /**
@@ -128,7 +128,7 @@ export class ProductWriter {
     const { id } = known;
     const { platform, priceColumn } = this.rules.from;
     const hasNewText = this.isItemKnown && this.isUnsent(known, CHANGED.text);
-    const isSoldOutHere = this.isSoldOutHere(known);
+    const isSoldOutAtFirstMatch = this.isSoldOutAtFirstMatch(known);
     const available = this.takesListedState(known) ? listed.isAvailable : known.available;
     db.update(products)
       .set({
@@ -143,7 +143,7 @@ export class ProductWriter {
       })
       .where(eq(products.id, id))
       .run();
-    if (isSoldOutHere && listed.isAvailable) enqueueAt(platform, id, 'product', CHANGED.status);
+    if (isSoldOutAtFirstMatch && listed.isAvailable) enqueueAt(platform, id, 'product', CHANGED.status);
     if (available !== known.available)
       for (const other of this.otherMarketplaces) enqueueAt(other.platform, id, 'product', CHANGED.status);
     return id;
@@ -155,9 +155,9 @@ export class ProductWriter {
    * screen sets such a price for an option.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
-    const setHere = known[this.rules.from.priceColumn];
-    const isListed = !this.rules.replace && setHere === listed.price;
-    const mayBeNewer = this.isTied || (this.isItemKnown && setHere !== null);
+    const storedPrice = known[this.rules.from.priceColumn];
+    const isListed = !this.rules.replace && storedPrice === listed.price;
+    const mayBeNewer = this.isTied || (this.isItemKnown && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
@@ -165,14 +165,14 @@ export class ProductWriter {
   private takesListedState(known: Product): boolean {
     // A product that staff keep off the marketplaces is off sale there, but the counter may still sell it.
     if (!known.integrationsAvailable) return false;
-    return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutHere(known);
+    return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
   /**
    * True if the product is sold out in ZarnFood and is matched with an item for the first time: the marketplace doesn't
    * know yet that it is sold out.
    */
-  private isSoldOutHere({ available }: Product): boolean {
+  private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.isItemKnown && !available;
   }
 
