@@ -111,7 +111,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
 
-  // Many people double-click. The second click must not hit "Cancelar", which appears in the same place.
+  // Staff may double-click. The second click must not hit "Cancelar", which appears in the same place.
   await page.locator('::-p-aria([name="Edição Rápida"][role="button"])').click({ count: 2 });
   expect(await findBarriers(page)).toEqual([]);
   await press('Reajustar Preços');

@@ -20,8 +20,8 @@ interface Spared {
   products?: number[];
   categories?: number[];
   /**
-   * True: the dishes are only deleted in ZarnFood, and marketplaces go on selling them. Otherwise they go off sale
-   * there.
+   * True: marketplaces go on selling the dishes, which are only deleted in ZarnFood. Otherwise they go off sale
+   * everywhere.
    */
   staysAtMarketplaces?: boolean;
 }

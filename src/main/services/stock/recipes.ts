@@ -50,9 +50,10 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
-  // If two people add the same ingredient at the same time, it still gets only one line.
+  // If staff add the same ingredient on two screens at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // If someone else has removed a line meanwhile, a change to it is dropped. Such a change names no ingredient.
+  // If another screen has removed a line meanwhile, a change to it is dropped. Such a change can be told by its missing
+  // ingredient.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

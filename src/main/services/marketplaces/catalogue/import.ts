@@ -45,8 +45,8 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
 }
 
 /**
- * Saves a listed menu in ours, inside the caller's transaction. A dish that is in ZarnFood already keeps its record,
- * and with it its recipe, stock and sales, which the marketplace doesn't know.
+ * Saves a marketplace's menu in ours, inside the caller's transaction. A dish that is in ZarnFood already keeps its
+ * record, and with it its recipe, stock and sales, which the marketplace doesn't know.
  */
 export function importMenu(
   menu: ListedCategory[],

@@ -271,8 +271,8 @@ export function findExtrasGroup(
 }
 
 /**
- * Pairs each listed row with the stored one of the same name, whatever its capitals and accents. Of several with one
- * name, the first listed belongs to the first stored.
+ * Pairs each listed row with the stored row of the same name, regardless of case and accents. If several rows have the
+ * same name, the first listed one belongs to the first stored one.
  */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],
