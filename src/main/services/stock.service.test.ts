@@ -291,7 +291,7 @@ describe('recipes', () => {
     ]);
   });
 
-  test('if two people change a recipe at the same time, both changes stay, and no ingredient is doubled', () => {
+  test('if two screens change a recipe at the same time, both changes stay, and no ingredient is doubled', () => {
     const [burger, meat, flour, cheese] = ['Burger', 'Carne', 'Farinha', 'Queijo'].map((name) => addProduct(name));
     stockService.saveProductRecipe(burger!, [
       { ingredientId: meat!, quantity: 2 },
