@@ -40,8 +40,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Leaves out a table's orders that guests have fully paid in parts: their total is 0, and the money is in the rows of
- * the payments.
+ * Matches all orders except those of a table that guests have fully paid in parts. Such an order has a total of 0,
+ * because its money is in the rows of the payments.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
@@ -75,8 +75,8 @@ export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER
 export const paymentCount = countOf(isNull(orders.paymentId));
 
 /**
- * How many of an item were sold: those that weren't cancelled. Of a cancelled order, the items that guests had already
- * paid for still count.
+ * The sold quantity of an item, without the cancelled part. If the whole order was cancelled, only the part that guests
+ * had already paid for counts.
  */
 const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
 export const isSoldLine = gt(keptQuantity, 0);

@@ -34,7 +34,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   const print = (order: Order) => {
     const { orderType, tableNumber } = order;
     if (orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
-    // Not `printConfirmedOrder`: for sales at the counter, a separate setting says whether the receipt prints.
+    // This doesn't call `printConfirmedOrder`, because sales at the counter have their own setting for receipts.
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
   };
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });

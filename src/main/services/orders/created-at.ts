@@ -17,8 +17,8 @@ export const instant = (time: string): SQL<string> => sql<string>`datetime(${tim
 const MEAL_MS = 6 * 60 * 60_000;
 
 /**
- * True if the order is more than a few hours old. Some restaurants never mark orders as delivered, so an old order
- * counts as eaten whatever its status says.
+ * True if the order is more than 6 hours old. Some restaurants never mark orders as delivered, so such an old order
+ * counts as finished, whatever its status says.
  */
 const isFromEarlierMeal = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 

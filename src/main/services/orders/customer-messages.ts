@@ -71,8 +71,8 @@ async function send(order: Order, phone: string, conversationId: number, status:
 }
 
 /**
- * The id of the conversation in which the customer is told of an order: the one in which they ordered, or else their
- * latest one, as orders from the web menu have none. Undefined if the customer has no conversation.
+ * The id of the WhatsApp conversation in which the customer is told of an order. It is the one in which they ordered.
+ * For an order from the web menu, it is their latest one. Undefined if the customer has no conversation.
  */
 export function conversationOf({ conversationId, customerId }: Order): number | undefined {
   if (conversationId || !customerId) return conversationId ?? undefined;

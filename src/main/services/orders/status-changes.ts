@@ -93,7 +93,7 @@ function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOp
   if (status === 'confirmed') printConfirmedOrder({ ...order, status });
   queueStatusMessages(order, status, {
     skipOutlet: skipExternalSync,
-    // A customer who cancels in the chat gets the answer directly in the chat.
+    // A customer who cancels in the chat is answered there at once, so they need no second message.
     skipCustomer: status === 'cancelled' && cancelledBy === 'customer',
   });
 }

@@ -28,7 +28,7 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/** Marks an order as ready that was paid before it was prepared. Returns false if the order isn't such a one. */
+/** If guests paid for an order before it was prepared, marks it as ready. Returns false for all other orders. */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

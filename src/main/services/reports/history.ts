@@ -9,7 +9,10 @@ import { isWithin, periodOf } from '../finance/period';
 import { createdAt } from '../orders/created-at';
 import { customerName } from '../orders/customer-name';
 
-/** One page of all orders, newest first, including cancelled ones and payments of tables' bills. */
+/**
+ * One page of all orders, newest first, including cancelled ones. When guests pay part of a table's bill, the payment
+ * is listed, too, because it is stored as a row of `orders`.
+ */
 export async function orderHistory(request: OrderHistoryRequest): Promise<OrderHistoryEntry[]> {
   const { startDate, endDate, limit, after } = readInput(historyPage, request);
   const { id, externalId, customerId, source, status, total, paymentStatus, paymentMethod, cancelReason, updatedAt } =

@@ -87,7 +87,7 @@ export function PaymentModal({
   onConfirm,
 }: PaymentModalProps) {
   const isDelivery = orderType === 'delivery';
-  // Customers who ordered by phone or chat may pay only when they get the food.
+  // For deliveries and pickups, staff choose whether the customer pays now or when they get the food.
   const isHandedOver = isDelivery || orderType === 'pickup';
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;

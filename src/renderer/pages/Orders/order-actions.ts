@@ -13,7 +13,9 @@ import type { Dispatch, SetStateAction } from 'react';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
-/** A question that staff must answer before an order can advance: its payment, code or early preparation. */
+/**
+ * What staff must enter or confirm before an order can advance: its payment, iFood's code, or its early preparation.
+ */
 export interface Question {
   name: 'payment' | 'deliveryCode' | 'preparation';
   order: ShownOrder;

@@ -9,7 +9,6 @@ interface SideChoiceProps<Side extends string> {
   onChange: (side: Side) => void;
 }
 
-/** A choice between income and expense. */
 export function SideChoice<Side extends string>({ label, sides, value, onChange }: SideChoiceProps<Side>) {
   return (
     <div role="radiogroup" aria-label={label} className="grid grid-cols-2 gap-2">
