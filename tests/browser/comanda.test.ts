@@ -172,7 +172,7 @@ test('an order sent without a connection can be corrected, and is sent automatic
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('if an order arrives after the waiter has started to correct it, the corrected one stays on the phone', async () => {
+test('if an order reaches the kitchen after the waiter has started to correct it, the corrected one stays on the phone', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');

@@ -218,7 +218,7 @@ test('orders and returns from a remote counter are stored under its signed-in us
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('an order for guests who have moved is answered with their new table, until they have paid', async () => {
+test('a phone’s order for guests who have moved is answered with the number of their new table, until they have paid', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });

@@ -392,7 +392,7 @@ describe('orders of the attendant', () => {
   const place = (orderData: object) => answerWith({ action: 'PLACE_ORDER', orderData: { ...pickup, ...orderData } });
   const latestOrder = () => db.select().from(orders).all().at(-1)!;
 
-  test('an order of the attendant has whole dishes at the menu’s prices, whatever the AI model answers', async () => {
+  test('an order that the attendant places has whole quantities and the menu’s prices, whatever the AI model answers', async () => {
     writeSetting('global_auto_confirm', true);
     writeSetting('global_auto_print_kitchen', true);
     const { id: productId } = restaurant.addProduct({ name: 'Pizza', price: 40 });
@@ -414,7 +414,7 @@ describe('orders of the attendant', () => {
     ).toContain('kitchen');
   });
 
-  test('the attendant charges nothing for a combo’s first drink, and the price of the second one', async () => {
+  test('if a combo includes one free drink, the attendant charges the price of the second drink only', async () => {
     const { id: productId } = restaurant.addProduct({ name: 'Combo', price: 40 });
     const drinks = [0, 5].map((price) => ({ name: 'Guaraná', price }));
     const extraGroups = drinks.map((drink) => ({ name: 'Bebida', items: [drink] }));
