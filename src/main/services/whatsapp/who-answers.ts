@@ -116,7 +116,7 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
 }
 
 /**
- * True if the customer's last message was for the staff. With `before`, only messages before that message's id count.
+ * True if the customer's last message was for the staff. With `before`, a message's id, only earlier messages count.
  */
 export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
   db
