@@ -149,7 +149,7 @@ async function mainCatalog({ retry = true, refusal = 'Falha ao obter catalogo pr
   const catalogs = z
     .array(z.object({ catalogId: optional, id: optional, context: z.unknown().optional() }))
     .safeParse(parseJson(answer.text)).data;
-  // A store may have other catalogues too, such as one for its own site or its tables.
+  // Use the main catalogue. A store may have others too, such as one for its own site or its tables.
   const main = catalogs?.find(({ context }) => [context].flat().includes('DEFAULT')) ?? catalogs?.[0];
   const id = main?.catalogId || main?.id;
   if (!id) throw new Refusal(NO_CATALOG);

@@ -11,7 +11,7 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/** Answers iFood's path of the photo that a dish or an option is to have there. Empty if it has none. */
+/** Returns the path at iFood of the photo that a dish or an option is to have. Empty if it is to have none. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**

@@ -96,7 +96,8 @@ export async function syncProduct(
     const value = priceNow();
     if (changed & CHANGED.price && value > 0) {
       const { ok } = await patch('/items/price', { itemId, price: { value } });
-      // The retries leave the price out, or they would end an offer that staff have made at iFood meanwhile.
+      // Mark the price as sent, so that retries leave it out: they would end an offer that staff have made at iFood
+      // meanwhile.
       if (ok && priceNow() === value) settlePrice('ifood', productId);
     }
     if (changed & CHANGED.status) await switchItem(itemId, await isOnSaleAtIfood(current!, menuCache));

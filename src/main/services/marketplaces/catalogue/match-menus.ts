@@ -54,8 +54,8 @@ interface MatchOptions {
   /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * True: the options that only iFood has are noted for every matched dish. False: only for dishes that take over
-   * iFood's prices.
+   * True: the setting `incomplete_dishes` gets the options that only iFood has, for every matched dish. False: only for
+   * dishes that take over iFood's prices.
    */
   notesAllOptions?: boolean;
 }
@@ -215,7 +215,8 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   );
 
 /**
- * Notes which options are only at iFood: they are sent back with each change of their dish, or iFood would delete them.
+ * Stores in the setting `incomplete_dishes` which options are only at iFood. They are sent back with each change of
+ * their dish, or iFood would delete them.
  */
 function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
