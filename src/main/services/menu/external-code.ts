@@ -33,15 +33,18 @@ export function ownCode(stored: string | null): string | undefined {
 }
 
 /**
- * What to store once a product is tied to an item of iFood. A product without a code takes over the item's. Nothing
- * changes if it was tied to this item before.
+ * The new value of `external_code` when a product is tied to an item of iFood. A product without a code takes over the
+ * item's. If the product was tied to this item before, the stored value stays.
  */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** What to store after staff have changed the shown code, or left it as it was: the ids of iFood's item stay. */
+/**
+ * The new value of `external_code` after staff have changed the shown code, or left it as it was. The ids of iFood's
+ * item stay.
+ */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
   if (!typed || typed === getDisplayExternalCode(stored)) return stored;

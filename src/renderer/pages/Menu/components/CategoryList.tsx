@@ -64,8 +64,8 @@ function DraggableCategoryItem({
   const entry = useRef<HTMLButtonElement>(null);
   const wasEditing = useRef(false);
   useEffect(() => {
-    // Enter and Escape remove the name field, which had the focus. It moves to the category's button, so that keyboard
-    // users don't lose their place in the list.
+    // Enter and Escape remove the name field, which had the focus. The focus then moves to the category's button, so
+    // that keyboard users don't lose their place in the list.
     if (wasEditing.current && document.activeElement === document.body) entry.current?.focus();
     wasEditing.current = isEditing;
   }, [isEditing]);
