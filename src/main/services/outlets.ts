@@ -8,7 +8,7 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
  * An outlet's answer when it is sent an order's new status.
  * - `taken`: accepted, or there was nothing to send.
  * - `declined`: not accepted, perhaps because an earlier request had already set this status.
- * - `refused`: not accepted, although no earlier request had set this status.
+ * - `refused`: not accepted, and the outlet says that the order doesn't have this status yet.
  * - `later`: neither accepted nor refused yet. The status must be sent again.
  */
 export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';

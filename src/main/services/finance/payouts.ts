@@ -6,7 +6,7 @@ import { and, eq, ne, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory } from './categories';
 
-/** When a marketplace pays the restaurant what customers paid online, and which fees it deducts. */
+/** Says when a marketplace passes on the money that customers paid online, and which fees it deducts. */
 export interface PayoutConfig {
   /** '1_week' means a payout after one week, any other value after four weeks. */
   payoutPlan: string;

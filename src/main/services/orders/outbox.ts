@@ -87,7 +87,7 @@ export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: Or
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);
 }
 
-/** Starts to process the outbox. Call it after the outlets and printers have connected. */
+/** Starts to process the outbox. Call it after the printers and the outlets (such as iFood) have connected. */
 export function startOutbox(): void {
   // Retry everything at once: the cause of earlier failures may be gone after the restart.
   db.update(outbox).set({ dueAt: 0 }).run();

@@ -56,7 +56,7 @@ export class Printer {
     return this.link?.isOpen ?? false;
   }
 
-  /** Disconnects and connects to the given address instead. Returns whether that succeeded. */
+  /** Closes the present connection and connects to the given address. Resolves to true if that succeeded. */
   connect(address: PrinterAddress): Promise<boolean> {
     return this.changes.run(async () => {
       await this.closeLink();

@@ -9,7 +9,7 @@ import type { PrinterAddress, PrinterLink } from './printer';
 
 const OPEN_LIMIT_MS = 5_000;
 const CLOSE_LIMIT_MS = 5_000;
-/** A long receipt takes about 30 seconds at 2400 baud, the slowest usual speed. */
+/** The time limit for a print job. A long receipt takes about 30 seconds at 2400 baud, the slowest usual speed. */
 const SEND_LIMIT_MS = 60_000;
 
 export async function listSerialPorts(): Promise<PrinterPort[]> {
