@@ -165,8 +165,8 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
 }
 
 /**
- * Tells staff that a customer has changed an order whose papers have been printed already. New papers aren't printed
- * automatically, because the kitchen might cook the order twice.
+ * Tells staff that a customer has changed an order whose kitchen ticket has been printed already. A new ticket isn't
+ * printed automatically, because the kitchen might cook the order twice.
  */
 const tellStaffOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOrderToCheck(

@@ -131,8 +131,8 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
 }
 
 /**
- * The payment code for what customers write. The first pattern that fits counts, so "cartão de débito" is debit. Just
- * "cartão" counts as credit, as in orders from marketplaces.
+ * Patterns for the words with which customers name a payment method, and the method's code. The first pattern that fits
+ * counts, so "cartão de débito" is debit. Just "cartão" counts as credit, as in orders from marketplaces.
  */
 const PAYMENT_WORDS: [RegExp, string][] = [
   [/^(cash|pix|credit|debit|card_delivery|voucher)$/, '$&'],

@@ -27,8 +27,8 @@ interface Payment {
 
 /**
  * Stores a payment as new, already paid orders. There is one for each waiter and customer whose items are paid, so that
- * both are credited with the right amount. If only a service fee is paid, the order has neither. These orders are for
- * the books: nothing is cooked, printed or taken out of stock for them.
+ * both are credited with the right amount. If only a service fee is paid, the order has no waiter and no customer.
+ * These orders are only for the accounts: nothing is cooked, printed or taken out of stock for them.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;

@@ -25,7 +25,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   const [chosenId, chooseCategory] = useState<number>();
   const [search, setSearch] = useState('');
   const cart = useCarts(cartOf(tableNumber));
-  // Nothing can be added while the order is being sent.
+  // While the order is being sent, no dish can be added, so the cart is shown instead of the menu.
   if (isCartOpen || cart?.state === 'sending') return <CartView tableNumber={tableNumber} cart={cart} />;
 
   const lines = cart?.lines ?? [];

@@ -40,7 +40,7 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
     underway.current += 1;
     try {
       const fresh = await ask(call, { of });
-      // A slow answer never replaces a newer one.
+      // The answer to an earlier request may arrive last. It must not replace a newer answer.
       if ((useAnswers.getState()[key]?.requestNumber ?? 0) < requestNumber)
         useAnswers.setState({ [key]: { answer: fresh, requestNumber } });
     } catch (error) {
