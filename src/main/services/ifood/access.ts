@@ -36,7 +36,7 @@ export type CopiedSession = z.output<typeof copiedSession>;
 
 export const cloudCopy = new CloudCopy('/api/ifood/merchant-tokens');
 
-/** The restaurant's one store at iFood. */
+/** The pairing with the restaurant's store at iFood: the store's id, tokens and settings. */
 export const ifood = new Integration({
   provider: 'ifood',
   renew,
@@ -47,7 +47,7 @@ export const ifood = new Integration({
 
 export const getIntegration = (): IntegrationRecord | undefined => ifood.get();
 
-/** Resolves to null if there is no valid token. Then no request can be sent to iFood. */
+/** Resolves to the token that requests to iFood need. Null if no store is paired or its token can't be renewed. */
 export const ensureValidToken = (): Promise<string | null> => ifood.ensureValidToken();
 
 export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
@@ -59,7 +59,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
     pairedElsewhere: ifood.isElsewhere,
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
-    // Without a token, the record is a new pairing that waits for its code, and its settings belong to that pairing.
+    // A record without a token is an unfinished pairing. Its settings aren't those of a store yet.
     settings: hasToken ? ifood.getSettings(record) : {},
   };
 }
@@ -86,8 +86,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // A restored backup brings back a refresh token that was used up long ago. The central server's copy has the latest
-  // one.
+  // Each refresh token works only once. A restored backup contains a used one, so the latest one is taken from the
+  // central server's copy.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);
@@ -97,12 +97,12 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-/** What `keeper.ts` needs to find out which computer serves the store. */
+/** `keeper.ts` uses this to find out which of the restaurant's computers fetches the orders from iFood. */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 
 /**
- * Sends the store's tokens and settings to the central server. Called after each renewal, because it makes the tokens
- * in the older copy useless.
+ * Copies the store's tokens and settings to the central server, from which a new installation restores them. Called
+ * after each renewal of the tokens, because the older ones in the copy no longer work then.
  */
 export async function copySession(): Promise<void> {
   const record = getIntegration();

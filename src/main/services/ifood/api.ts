@@ -16,9 +16,7 @@ export const IFOOD_BASE_URL = APP_CONFIG.IFOOD_URL;
 const LONGEST_ANSWER_MS = 20_000;
 const WAITS_MS = [0, 1000, 2000, 4000];
 
-/**
- * A template tag for paths. It escapes the ids, which come from outside, so that each stays one segment of the path.
- */
+/** A template tag for URL paths. It escapes the ids, so that an id with a slash can't lead to another path. */
 export function path(parts: TemplateStringsArray, ...ids: string[]): string {
   if (ids.some((id) => !id || /^\.+$/.test(id))) throw new Refusal('Código do iFood inválido');
   return String.raw({ raw: parts }, ...ids.map(encodeURIComponent));
@@ -66,11 +64,11 @@ export async function fetchWithRetry(
 export interface IFoodRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
-  /** Retries a failed request. Only for requests that may arrive twice. */
+  /** True if a failed request is retried. Only for requests that do no harm if iFood receives them twice. */
   retry?: boolean;
-  /** For requests that are repeated all the time: only unusual responses are written to the log of all requests. */
+  /** True for requests that are repeated all the time: only their unusual responses are logged. */
   silent?: boolean;
-  /** The name of this request in iFood's own log. Without it, the request isn't written there. */
+  /** The request's name in ZarnFood's separate log for iFood. Without a name, the request isn't written to that log. */
   type?: string;
 }
 

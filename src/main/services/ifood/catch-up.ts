@@ -12,8 +12,9 @@ import { readStatus } from './order-actions';
 const ORDERS_AT_ONCE = 6;
 
 /**
- * Updates the open orders of a restored backup, because iFood doesn't repeat the events since then. An order that iFood
- * only calls confirmed is left to staff: confirming it here would print its tickets a second time.
+ * After a restore, gives the backup's open orders their current status at iFood. iFood doesn't send the events again
+ * that came after the backup. An order that is only "confirmed" at iFood isn't changed, because confirming it in
+ * ZarnFood would print its tickets a second time.
  */
 export async function catchUpAfterRestore(): Promise<void> {
   const restoredAt = readSetting('backup_restored_at');

@@ -68,7 +68,7 @@ function customerNotes({ metadata }: JsonRecord): string {
   );
 }
 
-/** Handles the event that iFood sends when a dispute goes on or ends. */
+/** Handles the event with which iFood reports an answer to a dispute, or the dispute's result. */
 export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: string): void {
   const settlement = readSettlement(metadata);
   const { outcome, disputeId, alternative } = settlement;
@@ -104,7 +104,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const { message } = settlement;
   const status = statusAfter(settlement);
   const dispute = findDispute(settlement.disputeId);
-  // The restaurant has agreed on iFood's own page, or the deadline has passed and iFood has agreed automatically.
+  // True if the restaurant has accepted the dispute on iFood's own page, or iFood automatically after the deadline.
   const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
   if (dispute && isAgreed) applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(
@@ -115,9 +115,9 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
 }
 
 /**
- * Returns the id of the dispute that iFood has settled. If `disputeId` is unknown, iFood has given a new id to a
- * dispute of this order that isn't settled yet. If there is none, the dispute began before this store was paired, and
- * is stored now.
+ * Returns our id for the dispute that a result from iFood belongs to. If no dispute has this `disputeId`, iFood has
+ * changed the id: the result then belongs to the order's unsettled dispute. If the order has none, the dispute began
+ * before the store was paired, and is stored now.
  */
 function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);
@@ -213,8 +213,8 @@ function acceptedText(alternative: JsonRecord): string {
 const answering = new Set<string>();
 
 /**
- * Sends the restaurant's answer to a dispute. A second answer is refused meanwhile, also from another window, because
- * it might say the opposite.
+ * Sends the restaurant's answer to a dispute. While it is being sent, a second answer to the same dispute is refused,
+ * because it might say the opposite. Staff may have the dispute open in two windows.
  */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   const { disputeId } = answer;

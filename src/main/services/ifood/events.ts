@@ -23,7 +23,7 @@ import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
-  /** iFood's long code, such as PLACED. Its short code would be PLC. */
+  /** iFood's long code for what has happened, such as PLACED. (The short code for that is PLC.) */
   code: string;
   metadata: JsonRecord;
   createdAt: Date;
@@ -84,10 +84,7 @@ const LONG_CODES = new Map<string, string>([
   ['DAD', 'DELIVERY_ADDRESS_CHANGE_DENIED'],
 ]);
 
-/**
- * Parses iFood's events and sorts them: new orders first, then all others by date. The network may have changed their
- * order.
- */
+/** Parses iFood's events, which may arrive in any order, and sorts them: new orders first, then the rest by date. */
 export function readEvents(answer: unknown): IFoodEvent[] {
   const events = recordsOf(answer).flatMap((event): IFoodEvent[] => {
     const code = String(event.fullCode || event.code || event.eventType || '');
@@ -110,7 +107,7 @@ export function readEvents(answer: unknown): IFoodEvent[] {
   );
 }
 
-/** Returns the event without the code that entitles a person to get the food. That code must not be in any log. */
+/** Removes the hand-over code from an event before it is logged, because whoever knows that code gets the food. */
 export const forLog = <Event extends { metadata?: unknown }>(event: Event): Event =>
   isRecord(event.metadata) && event.metadata.code
     ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
@@ -168,7 +165,7 @@ function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]):
 
 /**
  * Handles iFood's refusal to cancel an order. iFood accepts every cancellation at first and checks it later, so the
- * order may be cancelled here already.
+ * order may already be cancelled in ZarnFood. Then it gets back the status that it has at iFood.
  */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
@@ -207,9 +204,7 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/**
- * Stores how the food is handed over: either we show the courier or customer a code, or the customer tells us theirs.
- */
+/** Stores how the food is handed over: either staff show a code, or the customer must tell them one. */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

@@ -60,8 +60,8 @@ export class IFoodService {
   readonly fetchEvidence = fetchEvidence;
 
   /**
-   * Called when the program starts. Fetches the paired store's orders from then on, even if there is no internet
-   * connection yet. If no store is paired, looks for one in the copy at the central server.
+   * Called when the program starts. From then on, the paired store's orders are fetched regularly, even if there is no
+   * internet connection yet. If no store is paired, the pairing is restored from the central server's copy, if any.
    */
   async autoStart(): Promise<void> {
     migrateExternalCodes();

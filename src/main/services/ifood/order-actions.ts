@@ -17,7 +17,7 @@ import { respondDispute } from './disputes';
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
 const CANCELLED_HERE = 'Cancelado pelo operador via PDV ZarnFood';
 
-/** The last part of the request's path for each status. iFood isn't told of the other statuses. */
+/** The last part of the request's URL for each status. Besides these, only cancellations are sent to iFood. */
 const ACTIONS: Partial<Record<OrderStatus, string>> = {
   confirmed: 'confirm',
   preparing: 'startPreparation',
@@ -36,14 +36,14 @@ const STATUSES = new Map<unknown, OrderStatus>([
   ['CANCELLED', 'cancelled'],
 ]);
 
-/** Sends an order's new status to iFood. Rejects if iFood neither accepts nor refuses it. */
+/** Sends an order's new status to iFood. Rejects if iFood neither accepts nor refuses it: the caller then retries. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   if (ifood.isGivenUp()) {
     ifood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
   if (!ifood.isActive()) noteReachable('ifood', false); // the status waits until the store is paired again
-  // "Ready" calls the customer to the counter. For a delivery, iFood isn't told.
+  // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
   if (!action) return 'taken';
@@ -71,8 +71,8 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
 }
 
 /**
- * True if iFood already has the wanted status or a later one, so that its refusal doesn't matter. Either the response
- * to an earlier request got lost, or staff have set the status on iFood's own page.
+ * True if the order has the wanted status or a later one at iFood already, so that iFood's refusal doesn't matter.
+ * Either the response to an earlier request got lost, or staff have set the status on iFood's own page.
  */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';

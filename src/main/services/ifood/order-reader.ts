@@ -116,7 +116,10 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-/** `unitPrice` is the price of one piece. If iFood sends it, `price` is the sum of all pieces. */
+/**
+ * Reads an option that the customer has chosen. If iFood sends `unitPrice`, that is the price of one piece, and `price`
+ * is the price of all pieces. Without `unitPrice`, `price` is for one piece.
+ */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
   price: unitPrice ?? price,
@@ -124,8 +127,8 @@ const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, 
 });
 
 /**
- * Puts iFood's short order number before the notes, because customers and couriers use it. `ifoodNumber` reads it from
- * there.
+ * Puts iFood's short order number, which customers and couriers use, before the notes: "[IFOOD #1234] Sem cebola". The
+ * screens read the number from the notes with `ifoodNumber`.
  */
 function notesOf({ displayId, notes }: IFoodOrder): string | null {
   return displayId ? `[IFOOD #${displayId}] ${notes ?? ''}`.trim() : (notes ?? null);
@@ -141,8 +144,8 @@ const METHODS = new Map<string | null | undefined, string>([
 ]);
 
 /**
- * The payment methods as a text. Without any, the customer has paid iFood: payouts recognise that by the text
- * "ifood_online".
+ * Joins the payment methods in one text, such as "dinheiro + débito visa". If iFood sends none, the customer has paid
+ * iFood online. The text is then "ifood_online", by which the payouts recognise such an order.
  */
 function paymentText(methods: PaymentMethod[]): string {
   return methods.map(methodText).join(' + ') || 'ifood_online';

@@ -192,7 +192,7 @@ test('events that come again after a lost acknowledgement are acknowledged, but 
   const announced = recordAnnouncements();
   await poll(...sent);
   expect(announced).toEqual([]);
-  // The same news in new events must not be booked again either.
+  // The same delivery and refund, reported again by events with new ids, must not be booked a second time either.
   await poll(event('4', 'CON', 'a'), event('5', 'HSS', 'a', settled));
   expect(db.select().from(financialRecordItems).all()).toHaveLength(1);
   expect(
@@ -284,7 +284,7 @@ test('if iFood refuses a cancellation, the order gets back its status at iFood a
 
   knows('a', { ...details, orderStatus: 'CONCLUDED' });
   for (const id of ['3', '4']) {
-    await callOff(); // in the second pass, the order was delivered before
+    await callOff(); // the second time, the order is already delivered when it is cancelled
     await poll(event(id, 'CARF', 'a'));
     expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
   }

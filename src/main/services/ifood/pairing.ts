@@ -80,8 +80,8 @@ interface Pairing {
 }
 
 /**
- * The second step of a pairing: exchanges the authorization code for tokens. Then it selects the store, or returns the
- * list if there are several.
+ * The second step of a pairing: exchanges the authorization code for tokens. Then the restaurant's store is selected.
+ * If there are several stores, they are returned, and staff choose one.
  */
 export async function authenticate({ authorizationCode }: { authorizationCode: string }): Promise<Pairing> {
   const waiting = db.select().from(integrations).where(isWaitingForCode).get();
@@ -152,15 +152,12 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function prepareForStore(merchantId: string): void {
-  // Another store has its own items for our dishes, so the ids of the old store's items are removed.
+  // Our dishes contain the ids of their items at the former store. They are removed, because another store has others.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
-/**
- * Starts fetching the store's orders. Also updates the open orders of a restored backup, which may come from another
- * computer.
- */
+/** Starts fetching the store's orders. After a restore, the backup's open orders also get their status from iFood. */
 export function startServing(): void {
   addFormerPrices('ifood');
   void catchUpAfterRestore();
@@ -178,8 +175,9 @@ export function disconnect(): void {
 }
 
 /**
- * Looks for a pairing in the central server's copy. If this computer served that store, the pairing is restored, unless
- * the one stored here is newer. If another computer serves the store, staff are notified.
+ * Restores the store's pairing from the copy at the central server, for example after a new installation. A newer
+ * pairing on this computer is kept instead. If another computer fetches the store's orders now, nothing is restored,
+ * and staff are notified.
  */
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
@@ -193,8 +191,8 @@ export async function lookForStore(): Promise<void> {
 const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '') || 0;
 
 /**
- * Makes this computer serve the store instead of another one. The token is renewed, which makes the other computer's
- * token useless.
+ * Lets this computer fetch the store's orders instead of another one. It renews the token, so that the other computer's
+ * token no longer works.
  */
 export async function takeOver(): Promise<void> {
   restoreSession({ ...(await readToTakeOver(store)), tokenExpiresAt: null });

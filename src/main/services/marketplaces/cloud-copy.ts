@@ -7,14 +7,14 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
 
-/** The timeout is short, because the program's start waits for such a request. */
+/** The timeout is short, because the program waits for such a request when it starts. */
 const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
 /**
- * The copy of a paired store's data at the central server, with which a new computer needs no new pairing. When staff
- * disconnect the store, the copy is deleted. Until the server has done that, the copy isn't read, or the disconnected
- * store would come back.
+ * The copy of a paired store's tokens and settings at the central server. With this copy, staff needn't pair the store
+ * again on a new computer. When staff disconnect the store, the copy is deleted. Until the server has done that, the
+ * copy isn't read, or the disconnected store would come back.
  */
 export class CloudCopy {
   private readonly path: string;
@@ -67,14 +67,14 @@ export class CloudCopy {
     }
   }
 
-  /** Notes that the server's copy must be deleted. Called in the transaction that removes the store here. */
+  /** Notes that the server's copy must be deleted. Called in the transaction that removes the store's record. */
   noteRemoval(): void {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }
 
   /**
-   * Deletes the server's copy if that is still to be done, and tries again every five minutes until it succeeds. A new
-   * pairing waits for the first try, or the late deletion would remove the new store's copy.
+   * Deletes the server's copy if that is still to be done, and tries again every five minutes until it succeeds. If the
+   * store is paired again while a deletion is running, the new copy is sent afterwards, or it would be deleted as well.
    */
   async tryRemoval(): Promise<void> {
     if (!this.isToBeRemoved()) return this.cancelRemoval();
@@ -95,9 +95,9 @@ export class CloudCopy {
   }
 
   /**
-   * Called after an error 401. True if the central server may have refused the restaurant's own sign-in, so that the
-   * error says nothing about the store. To find out, it reads the copy, for which the server doesn't ask the
-   * marketplace.
+   * Called after an error 401, which has two possible causes. True if the restaurant's sign-in at the central server
+   * has expired (or if the server doesn't answer). False if the marketplace has ended the store's pairing. To find out,
+   * this reads the copy: for that request, the server checks only the sign-in.
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };

@@ -2,10 +2,7 @@ import { PartnerClock } from '@main/utils/clock';
 import type { Dispute } from '@shared/channels/disputes';
 import { parseUtc } from '@shared/utils/dates';
 
-/**
- * The clock of iFood's server. Only iFood sets a deadline for the answer to a dispute, so no other clock is needed
- * here.
- */
+/** The clock of iFood's server. Only iFood sets deadlines for disputes, so 99Food's clock isn't needed in this file. */
 export const ifoodClock = new PartnerClock();
 
 /**

@@ -25,7 +25,8 @@ export interface DisputeRequest {
   action: string;
   message: string;
   /**
-   * Further columns of the dispute; lists are stored as JSON. If a repeated request lacks one, the stored value stays.
+   * Further columns of the dispute; lists are stored as JSON. If the customer asks again and the new event lacks a
+   * value, the stored one stays.
    */
   fields: Partial<Pick<Dispute, 'alternatives' | 'metadata' | 'timeoutAction' | 'expiresAt'>>;
   source: DisputeEvent['source'];
@@ -72,7 +73,7 @@ export function openDispute(request: DisputeRequest): void {
 const endedBeforeOpening = (dispute: Dispute): boolean =>
   stageOf(dispute) !== 'restaurant' && !eventsOf(dispute.id).some(({ status }) => status === 'PENDING');
 
-/** Changes fields of a dispute, and adds to its history who did it. */
+/** Changes fields of a dispute, and adds an entry to its history that says who did it. */
 export function moveDispute(id: number, fields: Partial<Dispute>, entry: Entry): void {
   transaction(() => {
     updateDispute(id, fields);
@@ -113,12 +114,12 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** With one of these statuses, the dispute's refund is booked already. */
+/** If a dispute has one of these statuses, its refund is already booked. */
 const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /**
- * Lowers the order's total by the cancelled part and books the refund. This happens only once per dispute, even if two
- * windows agree to it and the marketplace reports it as well.
+ * Lowers the order's total by the cancelled part and books the refund. This happens only once per dispute, even if the
+ * marketplace reports the refund after staff have already accepted it in ZarnFood.
  */
 export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
@@ -188,7 +189,7 @@ export function countDisputes(condition: SQL): DisputeCounts {
     .all()
     .map(withLocalDeadline);
   const pending = disputes.filter((dispute) => stageOf(dispute, now) === 'restaurant');
-  // A status that we don't know may not be final, so the dispute doesn't count as a result to read.
+  // If ZarnFood doesn't know the status, the dispute may still go on. So it isn't counted as a result to read.
   const isUnread = ({ acknowledged, status: reached }: (typeof disputes)[number]) =>
     !acknowledged && DISPUTE_STATUSES.includes(reached);
   return {

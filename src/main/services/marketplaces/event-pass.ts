@@ -16,8 +16,8 @@ export interface MarketplaceEvent {
 }
 
 /**
- * The code of a refusal because the marketplace itself doesn't have all the data yet. It doesn't count as a connection
- * problem.
+ * The code of the error that is thrown while the marketplace doesn't have an order's data yet. The marketplace then
+ * sends the event again. Staff see no connection error, because the marketplace has answered.
  */
 export const NOT_READY_YET = 'marketplace_event_to_come';
 
@@ -36,7 +36,7 @@ export interface Feed<Event extends MarketplaceEvent> {
 }
 
 const ORDERS_AT_ONCE = 6;
-/** How long handled events are remembered. No marketplace sends an event again for that long. */
+/** How long the ids of handled events are stored. Marketplaces don't repeat events that are older than a week. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
 /**

@@ -21,8 +21,8 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
 /**
- * For a marketplace's menu: one entry that can't be read makes the whole menu invalid. If the entry were only left out,
- * we would take the item for deleted, and change the marketplace's menu accordingly.
+ * For a marketplace's menu: one entry that can't be parsed makes the whole menu invalid. If only the entry were left
+ * out, ZarnFood would treat the item as deleted, and change the marketplace's menu by mistake.
  */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z

@@ -23,7 +23,7 @@ export interface IncomingOrder {
   externalId: string;
   /** The short order number that the customer and the courier see. */
   displayId: string | null;
-  /** `nameless`: the name for a customer who has none at the marketplace. */
+  /** `nameless`: the name for a customer who has none at the marketplace, such as "Cliente iFood". */
   customer: { name: string | null; phone: string | null; nameless: string };
   fields: OrderColumns;
   lines: IncomingLine[];
@@ -47,7 +47,7 @@ export interface Intake {
 
 /**
  * Stores an order with its customer and its lines, unless it is stored already. This also works while the register is
- * closed. Staff aren't notified of an order that is `over` already.
+ * closed. `over`: the order was already delivered or cancelled when it arrived, so staff aren't notified of it.
  */
 export function storeIncomingOrder(incoming: IncomingOrder, { over = false } = {}): Intake {
   return transaction(() => {
@@ -84,7 +84,7 @@ function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): n
 }
 
 /**
- * True for a toll-free number. A marketplace may send its own one instead of the customer's: then all its customers
- * would count as the same person.
+ * True for a toll-free number. A marketplace may send its own toll-free number instead of the customer's. If orders
+ * were matched by that number, all of them would belong to the same customer.
  */
 const isSwitchboard = (phone: string): boolean => /^0?800/.test(phoneDigits(phone));

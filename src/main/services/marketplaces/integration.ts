@@ -36,7 +36,7 @@ export type Renewal =
 
 interface Marketplace {
   provider: Provider;
-  /** Requests a new token. Returns undefined if the record has nothing to request one with. */
+  /** Requests a new token. Returns undefined if the marketplace requires a refresh token, but none is stored. */
   renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
   /** Called after the commit whenever the store's record has changed. */
   onChange: () => void;
@@ -106,9 +106,7 @@ export class Integration {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
   }
 
-  /**
-   * Notes the new status of an order whose store is disconnected. The store gets it if the same one is paired again.
-   */
+  /** Notes an order's new status while the store is disconnected. It is sent if staff pair the same store again. */
   noteMissedStep(externalId: string, status: OrderStatus): void {
     const former = this.formerStore;
     if (former) this.formerStore = { ...former, missedSteps: [...former.missedSteps, { externalId, status }] };
@@ -129,7 +127,8 @@ export class Integration {
   }
 
   /**
-   * True if one of `ids` is the paired store's id, or the last one's if none is paired. Undefined if no store is known.
+   * True if one of `ids` is the id of the paired store or, while none is paired, of the store that was paired last.
+   * Undefined if no store has been paired yet.
    */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
@@ -255,8 +254,8 @@ export class Integration {
     const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
-      // This record was a new pairing without a store yet, so the former store stays noted. If staff ended the new
-      // pairing on purpose, the former store no longer counts as lost either.
+      // Otherwise, no store was selected yet for the record's pairing. So the former store stays noted. If staff ended
+      // this pairing on purpose, the former store no longer counts as lost.
     } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }
 

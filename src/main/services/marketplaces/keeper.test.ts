@@ -31,7 +31,7 @@ test('after another computer has taken over the store, this one disconnects it a
   expect(sign).toHaveBeenCalledTimes(1);
 
   keeper = 'de outro';
-  cloudCopy.hasArrived = false; // this computer was chosen last, but its mark didn't reach the server
+  cloudCopy.hasArrived = false; // staff chose this computer last, but its mark didn't reach the server
   await vi.advanceTimersByTimeAsync(60_000);
   expect(integration.isActive()).toBe(true);
 

@@ -10,8 +10,8 @@ const LOOK_EVERY_MS = 30_000;
 const MARK = 'este computador';
 
 /**
- * Returns this computer's mark. It is stored with the store's copy at the central server, and says which computer
- * serves the store. No other computer can decrypt it.
+ * Returns this computer's mark. The computer that fetches the store's orders writes its mark to the store's copy at the
+ * central server. No other computer can decrypt the mark, so each one knows whether it is its own.
  */
 export const makeMark = (): string => encrypt(MARK);
 
@@ -19,7 +19,7 @@ interface Marked {
   keeper?: string | null;
 }
 
-/** Undefined if the copy has no mark: then no computer has claimed the store. */
+/** Says whether the copy at the central server has this computer's mark or another one's. Undefined if it has none. */
 const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
   keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
 
@@ -46,7 +46,7 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
 }
 
 /**
- * Reads the store's data from the central server. With them, this computer can take over the store from another one.
+ * Reads the store's copy from the central server. It has the tokens that this computer needs to take over the store.
  */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
@@ -56,9 +56,9 @@ export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Co
 }
 
 /**
- * Regularly checks whether another computer has taken over the store, and then stops serving it here. If both fetched
- * orders, each would get only a part of them. If the central server couldn't be reached when the program started, this
- * also looks for the restaurant's store again.
+ * Regularly checks whether another computer has taken over the store. Then this computer disconnects the store: if both
+ * fetched orders, each would get only a part of them. If the central server couldn't be reached when the program
+ * started, this also tries again to restore the pairing from the server's copy.
  */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
@@ -70,18 +70,18 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
   });
 
 /**
- * True if another computer has taken over the store since. Also called before events are handled, because the other
- * computer never gets an event that this one acknowledges. Writes this computer's mark to the server if it is missing
- * there.
+ * True if another computer has taken over the store. Also checked before new events are handled: the marketplace
+ * doesn't send an event to the other computer once this one has acknowledged it. If this computer's mark is missing in
+ * the server's copy, it is written.
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
-  // Orders must also come in without a cloud account.
+  // Without a cloud account, the copy can't be read. This computer must still fetch orders then.
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // The mark is written if the last one got lost, or if there is none yet. A server that stores no marks gets it only
-  // once.
+  // This computer's mark is written if the last one didn't reach the server, or if the copy has no mark yet. If one has
+  // arrived and the copy still has none, the server doesn't store marks. Then no further one is sent.
   const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
   if (isUnsigned) await sign();
   return keeper === 'elsewhere' && !isUnsigned;

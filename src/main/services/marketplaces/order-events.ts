@@ -43,7 +43,7 @@ interface Marketplace {
 const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: NOT_READY_YET });
 const DETAILS_TAKE_MS = 10 * 60_000;
 const COOKING_TAKES_MS = 10 * 60_000;
-/** After a day, the customer no longer waits for an order that we can't read. */
+/** An order that can't be read is given up after a day, because the customer no longer waits for it. */
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 /** After this time, staff are told to look for the unreadable order on the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
@@ -53,7 +53,7 @@ const LONGEST_WAIT_MS = 60_000;
 
 const marketplaces = new Map<OrderSource, OrderEvents>();
 
-/** Applies a marketplace's events to its orders in ZarnFood. The events have been translated to our statuses before. */
+/** Applies a marketplace's events to its orders in ZarnFood. The caller translates the events to our statuses. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
   /** The orders that we can't read, by id: since when, and whether staff were notified. */
@@ -65,10 +65,10 @@ export class OrderEvents {
   }
 
   /**
-   * True if an event from `since` needs no action any more, because the order's later statuses (`next`) say that it has
-   * ended. If the event is older than ten minutes, "ready" and "on its way" count as well: the order was cooked while
-   * this computer was offline. For newer events they don't, because some restaurants mark an order as sent as soon as
-   * they accept it.
+   * True if staff needn't act on an event any more, because the order has ended since. `since` is the event's time, and
+   * `next` are the order's later statuses. If the event is older than ten minutes, the later statuses "ready" and "on
+   * its way" also count as ended: the order was cooked while this computer was offline. If it is newer, they don't,
+   * because some restaurants mark an order as sent as soon as they accept it.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
@@ -123,7 +123,7 @@ export class OrderEvents {
     return unread;
   }
 
-  /** Resolves to undefined if the order's details can't be parsed, because that isn't a connection problem. */
+  /** Resolves to undefined if the order's details can't be parsed. An error would count as a connection problem. */
   private async fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
     try {
       return await this.marketplace.fetchOrder(orderId);
@@ -135,8 +135,8 @@ export class OrderEvents {
   }
 
   /**
-   * Applies a status that the marketplace dated `since`. If the order isn't stored yet, it is fetched first: the event
-   * that announces it may come later.
+   * Returns the function that gives an order its new status. `since` is the time of that status at the marketplace. If
+   * the order isn't stored yet, it is fetched first, because the event that announces a new order may arrive last.
    */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
     const { clock, onConfirmedThere } = this.marketplace;
@@ -188,9 +188,7 @@ export class OrderEvents {
   }
 }
 
-/**
- * Asks staff to confirm the order. With automatic confirmation switched on, they wouldn't look for an unconfirmed one.
- */
+/** Asks staff to confirm the order. While orders are confirmed automatically, they don't look for unconfirmed ones. */
 function leaveToStaff(orderId: number): void {
   if (getOrder(orderId)?.status !== 'new') return; // its status has changed while we waited for the marketplace
   announce('orders:updated', null);
@@ -208,7 +206,7 @@ defineOutboxHandler('confirmation', {
   isStillWanted: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
   process: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
   onFailure: ({ attempts, orderId }) => {
-    if (attempts === 0) announce('orders:updated', null); // the board no longer shows it as being confirmed
+    if (attempts === 0) announce('orders:updated', null); // the board stops showing the order as "being confirmed"
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },
   longestWaitMs: LONGEST_WAIT_MS,

@@ -13,8 +13,8 @@ export const findByExternalId = (externalId: string): Order | undefined =>
   db.select().from(orders).where(eq(orders.externalId, externalId)).get();
 
 /**
- * Changes fields of an order, such as its total. For a new status use `followStatus`, which also does what follows from
- * it.
+ * Changes fields of an order, such as its total. For a new status use `followStatus`, which also does what a status
+ * requires, such as printing the tickets or changing the stock.
  */
 export function changeOrder(externalId: string, fields: Partial<Order>): void {
   transaction(() => {
@@ -36,7 +36,7 @@ export const CONCLUDED = 'CONCLUDED';
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // Without a payment method, the customer has paid iFood: there is nothing to take at the door.
+  // "ifood_online" means that the customer has paid iFood, so staff have no money to collect.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // The marketplace no longer checks the customer's delivery code, so staff aren't asked for it.

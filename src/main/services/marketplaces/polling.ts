@@ -7,17 +7,19 @@ interface PollingOptions {
   /** What is fetched, in Portuguese. It appears in the log. */
   what: string;
   everyMs: number;
-  /** Fetches and handles the news once. Resolves to true if nothing failed, and to undefined if no request was made. */
+  /**
+   * Fetches and handles new events once. Resolves to true if nothing failed, and to undefined if no request was made.
+   */
   pass: () => Promise<boolean | undefined>;
   channel: 'ifood' | '99food';
-  /** Returns the store's status without `lastPollSuccess`, which is added here. */
+  /** Returns the store's status without `lastPollSuccess`, which `Polling` adds. */
   getStatus: () => object;
 }
 
 /** Staff see an alarm only after a minute of failures. Shorter interruptions end by themselves. */
 const FAILING_BEFORE_ALARM_MS = 60_000;
 
-/** Fetches a marketplace's news at an interval, but never twice at the same time. */
+/** Fetches a marketplace's new events at an interval, but never twice at the same time. */
 export class Polling {
   private readonly options: PollingOptions;
   private stopTimer: (() => void) | undefined;
@@ -33,7 +35,7 @@ export class Polling {
     return this.failures === 0;
   }
 
-  /** Starts the timer, and fetches the news at once. */
+  /** Starts the timer, and fetches new events at once. */
   start(): void {
     this.stopTimer?.();
     const { what, everyMs } = this.options;

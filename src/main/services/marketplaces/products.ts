@@ -22,8 +22,8 @@ export interface SoldItem {
 type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' | 'ninefoodItem'>;
 
 /**
- * Finds the product in ZarnFood for an item that was sold elsewhere, or null. Ingredients are left out: they may have a
- * supplier's code, but are never sold.
+ * Finds the product in ZarnFood for an item that a customer has ordered at a marketplace or on the web menu. Returns
+ * null if none fits. Ingredients are left out: they may have a supplier's code, but are never sold.
  */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
   const menu = db
@@ -42,11 +42,11 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
   const known = code ? findByCode(menu, code.trim(), isPlausible) : undefined;
-  // The marketplace still uses this product's id as its code, though staff have typed the same number as another
-  // product's code since.
+  // The marketplace uses the product's id as its code, for example 17. Since then, staff have typed 17 as the code of
+  // another product.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
-  // Two products had the same code. The second one lost it in ZarnFood, but keeps it at the marketplace until it is
-  // sent again.
+  // Two products had the same code. ZarnFood has removed the code from the second product, but the marketplace still
+  // has it until the product is sent again.
   const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
   const codeless = isSecond ? namesake : undefined;
   const found =

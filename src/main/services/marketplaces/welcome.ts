@@ -13,10 +13,11 @@ import { findByExternalId } from './orders';
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
- * Called in the transaction that pairs a store, before the former store's record is replaced. The same store as before
- * gets the order statuses that it missed. For another store, the queued menu changes are dropped, because they weren't
- * meant for it, and its menu is first matched with ours. It keeps its own prices. Only the restaurant's first store
- * gets the prices that were set for the marketplace before.
+ * Called in the transaction that pairs a store, before the former store's record is replaced.
+ * - If the same store is paired again, it gets the order statuses that it missed.
+ * - For another store, the queued menu changes are dropped, because they were meant for the former store. Then its menu
+ *   is matched with ours, and the store keeps its own prices.
+ * - The restaurant's first store gets the prices that staff have already set for this marketplace.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
@@ -30,7 +31,7 @@ function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
-    // Staff may have set this status on the marketplace's own page meanwhile.
+    // The marketplace may refuse the status because staff have already set it on the marketplace's own page.
     addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }
