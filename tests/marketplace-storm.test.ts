@@ -42,7 +42,7 @@ test('despite network errors and power cuts, each order is stored and paid out o
   const chance = seededChance(13);
   const board = () => ask('orders:list', { limit: 100_000 });
 
-  /** Opens both stores, which makes the hub fetch new orders at once. */
+  /** Opens both stores, so that ZarnFood fetches new orders at once instead of at its next interval. */
   async function openStores() {
     await ask('ifood:setMerchantStatus', { operation: 'open' });
     await ask('99food:setMerchantStatus', { operation: 'open' });

@@ -78,11 +78,11 @@ test('iFood’s menu is imported, and an upload adds the dishes that were create
   expect(names.toSorted()).toEqual(['Calabresa', 'Guaraná 2L', 'Margherita', 'Napolitana']);
 });
 
-/** Opens the store, which makes the hub fetch new events at once. Otherwise it does so every 30 seconds. */
+/** Opens the store, so that ZarnFood fetches iFood's new events at once instead of after up to 30 seconds. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
 test('staff see the photo of a dispute, propose a refund, and accept the cancellation after the customer refuses', async () => {
-  // The hub fetches events only for the selected store, and the disputes are at the first one.
+  // ZarnFood fetches events only for the selected store. The test server opens the disputes at its first store.
   await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
   const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
   const dispute = ifood.orders.openDispute(cold.id);

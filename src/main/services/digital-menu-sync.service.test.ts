@@ -48,7 +48,7 @@ async function startOver(): Promise<void> {
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
 }
 
-/** Orders are confirmed without staff, and are ready at once, because the dishes need no preparation. */
+/** Switches automatic confirmation on. Orders are also ready at once, because their dishes need no preparation. */
 function confirmAutomatically(): void {
   writeSetting('global_auto_confirm', true);
   db.update(products).set({ needsPreparation: false }).run();
@@ -117,7 +117,7 @@ describe('orders', () => {
   test('a customer who is known from WhatsApp is recognised by phone, and gets the name from the order', async () => {
     order({ phone: '(55) 99999-1234', address: 'Rua A, 1' });
     await webMenu.poll();
-    // The customer has written by WhatsApp, which stores numbers with the country code 55, but no real name.
+    // A customer who has only written by WhatsApp is stored with this placeholder instead of a name.
     db.update(customers).set({ name: 'Cliente WhatsApp' }).run();
     order({ phone: '5555999991234', name: 'Lia', address: 'Rua B' });
     await webMenu.poll();

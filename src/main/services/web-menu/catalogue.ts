@@ -24,8 +24,8 @@ export function uploadCatalogue(pictures: Pictures): Promise<unknown> {
 }
 
 /**
- * Reads the restaurant's data and its whole menu in the web menu's format. A new installation gets them back from the
- * cloud in the same format. Fields whose names end in `Json` hold JSON as text.
+ * Reads the restaurant's data and its whole menu in the web menu's format. A new installation restores both from the
+ * web menu. Fields whose names end in `Json` hold JSON as text.
  */
 function readCatalogue(pictures: Pictures) {
   const restaurant = db.select().from(restaurants).limit(1).get();

@@ -16,8 +16,9 @@ const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
 /**
- * Backups contain no pictures. After a restore, this downloads the missing ones from the web menu, before an upload
- * without them deletes them there. Rejects while the web menu can't be read.
+ * After a restore, downloads the dishes' pictures from the web menu, because backups contain no pictures. Called before
+ * the menu is uploaded: an upload without pictures would delete them from the web menu as well. Rejects if the web menu
+ * can't be read.
  */
 export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
@@ -37,8 +38,8 @@ const MENU_OUTDATED = 'O cardápio digital está desatualizado';
 let areStaffNotified = false;
 
 /**
- * Stores the missing pictures from the menu that a sign-in to the cloud account returns. A picture that isn't there
- * either is lost.
+ * Stores the missing pictures from `menu`, which the cloud account returns when the restaurant signs in. A picture that
+ * `menu` doesn't contain either is lost.
  */
 export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
@@ -61,7 +62,10 @@ function findLost() {
   });
 }
 
-/** The web menu's pictures in base64. Each is listed under its file reference, and under its dish or `logo`. */
+/**
+ * The web menu's pictures in base64. Each picture has two keys: its file reference, and its dish's id with the name
+ * (such as "17 Margherita"; the restaurant's logo has "logo").
+ */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [

@@ -18,7 +18,7 @@ const text = z
   .transform((given) => given?.trim() ?? '');
 const INVALID_AMOUNT = 'Um valor do pedido é inválido. Fale com o cliente e registre o pedido no ZarnFood.';
 
-/** A price that can't be parsed makes the order invalid. As 0, it would be a gift. */
+/** A price that can't be parsed makes the order invalid. If it counted as 0, the dish would be free. */
 const amount = z
   .union([z.string(), z.number()], INVALID_AMOUNT)
   .nullish()
@@ -103,8 +103,8 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the notes for the order. If the customer has asked for change in words instead of an amount, the words are
- * included for the courier.
+ * Returns the notes for the order. They contain the coupon, and the customer's request for change if it isn't a number,
+ * such as "100 ou 200".
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
@@ -128,8 +128,8 @@ const readItem = ({ localProductId, name, price, quantity: units, notes, extras 
   unitPrice: price,
   quantity: units,
   notes: notes || null,
-  // The web menu's price is for all pieces of an extra together. In ZarnFood, each piece would be charged with it, so
-  // the extra becomes one piece.
+  // The web menu sends one price for all pieces of an extra, such as R$ 6 for 2 portions of cheese. ZarnFood multiplies
+  // an extra's price by its quantity. So they are stored as one extra for R$ 6, with the name "2x Queijo".
   extras: extras.map((extra) => ({
     name: extra.quantity > 1 ? `${extra.quantity}x ${extra.name}` : extra.name,
     price: extra.price,

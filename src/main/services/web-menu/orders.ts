@@ -20,7 +20,7 @@ import { restaurantService } from '../restaurant.service';
 import { acknowledgeOrders, type WebId, webId } from './api';
 import { type ReadOrder, readWebOrder } from './order-reader';
 
-/** An older order needs staff to confirm it, because the customer may have eaten elsewhere. */
+/** An order that may be older than an hour must be confirmed by staff: the customer may have eaten elsewhere. */
 const FRESH_FOR_MS = 60 * 60_000;
 
 /**
@@ -29,11 +29,12 @@ const FRESH_FOR_MS = 60 * 60_000;
  */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The orders that couldn't be stored before. Staff are notified only the first time.
+  // The earlier orders that couldn't be stored yet, with the earliest time at which each may have been made. Staff were
+  // already notified of them.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't send an order's time. After a night or an outage, it may have been made at any time since the
-  // last response.
+  // The web menu doesn't say when an order was made. After a night or an outage, it may have been at any time since the
+  // web menu's last response.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
@@ -73,7 +74,7 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
     });
     if (doubt) tellOfDoubt(orderId, doubt);
     const order = orderService.getOrder(orderId)!;
-    // The web menu shows the order as received. If it is confirmed at once, the customer must be told.
+    // The web menu shows a new order as "received". If ZarnFood has already confirmed it, the web menu must show that.
     if (order.status !== 'new') addToOutbox(order, ['status']);
     if (order.orderType === 'table') {
       afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber ?? undefined }));

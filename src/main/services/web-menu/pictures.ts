@@ -15,7 +15,7 @@ import { downloadLostPictures } from './lost-pictures';
 const LARGEST_FILE = 150 * 1024;
 const AT_ONCE = 4;
 
-/** Pictures in base64, by the references that are stored in the database. */
+/** Pictures in base64. The key is the picture's reference in the database, such as "media://images/products/a.png". */
 export type Pictures = Map<string, string>;
 
 /**

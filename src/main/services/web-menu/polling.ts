@@ -14,8 +14,8 @@ import { processPendingOrders } from './orders';
 import { processPendingTableCalls } from './table-calls';
 
 /**
- * Sends the day's figures to the web menu, and handles the orders and table calls that it sends back. Resolves to true
- * if the web menu has answered.
+ * Sends the day's sales figures to the central server, and handles the orders and table calls from the web menu that
+ * the server returns. Resolves to true if the server has answered.
  */
 export async function pollDigitalMenu(): Promise<boolean> {
   if (!cloudAccountService.getAiToken()) return false;

@@ -30,7 +30,7 @@ export function readEntry({ source, status, message, metadata }: DisputeEvent): 
   };
 }
 
-/** Ignores which kind of space is used: between "R$" and the amount, some texts have a no-break space. */
+/** True if `text` contains `words`. All spaces count as equal, because "R$ 12,50" may contain a no-break space. */
 const containsText = (text: string, words: string) => text.replace(/\s/g, ' ').includes(words.replace(/\s/g, ' '));
 
 const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: Record<string, unknown>) =>

@@ -2,7 +2,7 @@ import { useIpc } from '@renderer/lib/ipc';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useCallback, useEffect, useState } from 'react';
 
-/** The list is also reloaded at an interval, because a browser on the network gets no events. */
+/** The list is also reloaded at an interval, because a browser on another device gets no events from ZarnFood. */
 const REFRESH_EVERY_MS = 30_000;
 
 /** Loads the disputes of iFood and 99Food, newest first, and keeps them up to date. */

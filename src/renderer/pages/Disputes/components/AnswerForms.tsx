@@ -17,7 +17,7 @@ interface AnswerFormProps {
   children: ReactNode;
 }
 
-/** Moves the focus to the form's first field. The button that had the focus is no longer shown. */
+/** Moves the focus to the form's first field, because the button that had the focus has disappeared. */
 const focusFirst = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('textarea, [role=radio]')?.focus();
 
 function AnswerForm({ title, confirm, onCancel, children }: AnswerFormProps) {
@@ -41,7 +41,7 @@ interface AcceptFormProps {
   onCancel: () => void;
 }
 
-/** Accepts the dispute. iFood requires one of its own reasons for that. */
+/** The form for accepting a dispute. Staff must choose one of the reasons that iFood offers. */
 export function AcceptForm({ reasons, onConfirm, onCancel }: AcceptFormProps) {
   const [reason, setReason] = useState<string | null>(null);
   const [detail, setDetail] = useState('');

@@ -40,7 +40,7 @@ export function Complaint({ message, date, facts: { pictures, items } }: Complai
           <h3 className="font-bold">Itens em Disputa</h3>
           <ul className="divide-line border-line mt-2 divide-y rounded-lg border">
             {items.map((item, index) => (
-              // oxlint-disable-next-line react/no-array-index-key -- two lines may be alike in everything but their place
+              // oxlint-disable-next-line react/no-array-index-key -- two items may have exactly the same content
               <Item key={index} item={item} number={index + 1} />
             ))}
           </ul>

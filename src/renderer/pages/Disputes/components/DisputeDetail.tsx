@@ -32,7 +32,8 @@ interface DisputeDetailProps {
 /** Shows one dispute from iFood or 99Food, and lets staff answer it. */
 export function DisputeDetail({ disputeId, onUpdated, onClose }: DisputeDetailProps) {
   const dispute = useRequest(IpcChannel.IFOOD_GET_DISPUTE, [disputeId], { reloadOn: ['disputes:updated'] });
-  // A browser on the network gets no events, so the dispute is also reloaded after each answer.
+  // The event `disputes:updated` only reaches the program's own windows. Staff may also use the page in a browser on
+  // another device, so the dispute is reloaded after each answer as well.
   const update = () => Promise.all([dispute.reload(), onUpdated()]);
   return (
     <Loaded request={dispute} skeleton={<output className="text-muted m-auto">Carregando detalhes...</output>}>
