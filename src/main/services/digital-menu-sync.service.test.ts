@@ -66,7 +66,7 @@ beforeEach(async () => {
 });
 
 describe('orders', () => {
-  test('an order is stored once with its customer and its extras, although its acknowledgement got lost', async () => {
+  test('an order from the web menu is stored with its items and extras, and only once if it is sent again', async () => {
     const { id } = order({
       phone: '(55) 99999-1234',
       neighborhood: 'Centro',
@@ -114,7 +114,7 @@ describe('orders', () => {
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
   });
 
-  test('a customer who is known from WhatsApp is recognised by phone, and gets the name from the order', async () => {
+  test('a customer without a name, known from WhatsApp, is found by phone and gets the name from the web order', async () => {
     order({ phone: '(55) 99999-1234', address: 'Rua A, 1' });
     await webMenu.poll();
     // A customer who has only written by WhatsApp is stored with this placeholder instead of a name.
@@ -146,14 +146,14 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('items of an order from an older web menu are matched with our dishes by name', async () => {
+  test('if an ordered item has the id of one dish and the name of another, the name decides', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
     expect(db.select().from(orderItems).all()).toMatchObject([{ productId: 2 }, { productId: 1 }]);
   });
 
-  test('an order from a table prints a kitchen ticket, but no receipt yet', async () => {
+  test('a web order from a table prints a kitchen ticket, but no receipt, because the guests pay later', async () => {
     writeSetting('global_auto_print', 'all');
     writeSetting('global_auto_print_kitchen', true);
     order({ type: 'TABLE', tableNumber: '7' });
@@ -161,7 +161,7 @@ describe('orders', () => {
     expect(db.select().from(outbox).all()).toMatchObject([{ kind: 'kitchen' }, { kind: 'status' }]);
   });
 
-  test('while the register is closed, staff are notified once of a waiting order, which is stored after it opens', async () => {
+  test('a web order waits until the register is opened, and staff are notified of it only once', async () => {
     db.update(restaurants).set({ useCashControl: true }).run();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const announced = recordAnnouncements();
@@ -177,7 +177,7 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('an order for an unknown table waits until the table exists, and must be confirmed by staff after hours', async () => {
+  test('a web order for an unknown table is stored when the table exists; if it is hours old, staff must confirm it', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     await webMenu.poll();
@@ -195,7 +195,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('the first order after hours without contact to the web menu must be confirmed by staff', async () => {
+  test('if the web menu couldn’t be reached for hours, staff must confirm the orders that arrive first', async () => {
     confirmAutomatically();
     // An order that was made last night, after this computer was switched off.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
@@ -218,7 +218,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
-  test('the web menu gets each new status of an order once and in order, but no step back', async () => {
+  test('the web menu gets each new status of an order once, but isn’t told of a return to an earlier status', async () => {
     order();
     await webMenu.poll();
     const { id } = stored()[0]!;
@@ -241,7 +241,7 @@ describe('orders', () => {
   });
 });
 
-test('a guest’s call is announced once, although its acknowledgement got lost', async () => {
+test('a guest’s call for the bill is shown to staff only once, even if the web menu sends it again', async () => {
   const addCall = vi.spyOn(waiterService, 'addTableCall');
   there.call('5', { type: 'BILL', paymentMethod: 'pix' });
   central.behave('/sync/table-calls/acknowledge', 'fail', 1);
@@ -252,7 +252,7 @@ test('a guest’s call is announced once, although its acknowledgement got lost'
   expect(addCall).toHaveBeenCalledOnce();
 });
 
-test('the web menu gets the day’s figures, and its address and the newest version of ZarnFood are stored', async () => {
+test('a poll sends the day’s sales figures, and stores the web menu’s address and ZarnFood’s newest version', async () => {
   const announced = recordAnnouncements();
   await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
@@ -364,7 +364,7 @@ test('an unchanged menu is uploaded again when the web menu is resumed, but not 
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('a paused web menu gets no order statuses', async () => {
+test('while the web menu is paused, it gets no order statuses', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

@@ -179,7 +179,7 @@ test('a partial cancellation after the delivery lowers the payout, and each refu
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('a dispute that arrives after its own result needs no answer until the customer asks again', () => {
+test('if a dispute’s result arrives before the dispute, staff needn’t answer unless the customer asks again', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });

@@ -180,7 +180,7 @@ test('while iFood can’t send an order’s details, only that order’s events 
   expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // iFood has answered, so the connection works
 });
 
-test('events that come again after a lost acknowledgement are acknowledged, but book nothing twice', async () => {
+test('if iFood sends handled events again, they are acknowledged again, but no payment is booked twice', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: { pending: 0 } });
   answers.set('POST /order/v1.0/events/acknowledgment', { status: 500 });
@@ -211,7 +211,7 @@ const owed = () =>
     .all()
     .map(({ amount }) => amount);
 
-test('an order that iFood cancels after the delivery counts neither as spent nor as owed, whatever event follows', async () => {
+test('if iFood cancels a delivered order, iFood no longer owes it, and it doesn’t count as spent by the customer', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const paidOnline = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b']) knows(id, paidOnline);
@@ -224,7 +224,7 @@ test('an order that iFood cancels after the delivery counts neither as spent nor
   expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
 });
 
-test('an order without payment details is unpaid at first, and owed by iFood once it is delivered', async () => {
+test('an order without payment details is unpaid at first; once it is delivered, iFood owes the restaurant its total', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: undefined });
   await poll(event('1', 'PLC', 'a'));
@@ -400,7 +400,7 @@ test.each([
   },
 );
 
-test('the board shows an order as being confirmed only until the first try has failed', () => {
+test('the board shows an order as "being confirmed" only until the first automatic confirmation has failed', () => {
   db.insert(orders)
     .values([{ source: 'ifood' }, { source: 'ifood' }])
     .run();

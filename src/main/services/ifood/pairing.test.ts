@@ -38,7 +38,7 @@ async function pair() {
 const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('pairing selects the store that the token names, and a new installation gets it back from the cloud', async () => {
+test('pairing selects the store that the token names, and a new installation restores the pairing from the cloud', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
   await isCopied();
@@ -94,7 +94,7 @@ test('a second computer serves the store only after staff take it over there, an
   account.ifoodSession!.keeper = keeper;
 });
 
-test('if the central server is away at the start, a store on another computer is noticed as soon as it answers', async () => {
+test('if the central server doesn’t answer at the start, staff learn later that another computer has the store', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -107,7 +107,7 @@ test('if the central server is away at the start, a store on another computer is
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 });
 
-test('a restored backup with a used refresh token doesn’t end the pairing', async () => {
+test('if a restored backup contains an old refresh token, the pairing continues with the one from the cloud', async () => {
   await pair();
   const backup = getIntegration()!;
   ifood.update({ tokenExpiresAt: null });
@@ -167,7 +167,7 @@ test('after a wrong code or an error, the right code still works, and staff choo
   await expect(pair()).resolves.toHaveProperty('merchants');
 });
 
-test('a store that is disconnected while the central server is away doesn’t come back', async () => {
+test('a store that staff disconnect without the central server isn’t restored when the server answers again', async () => {
   await pair();
   await isCopied();
   central.behave(COPY, 'fail');
