@@ -64,15 +64,16 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks changes that were part of an uploaded menu. The mark goes when the same dish, option or category changes again.
+ * Marks changes that were part of an uploaded menu. If the same dish, option or category changes again, its queue entry
+ * loses the mark.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Keeps a change in the queue that the platform has just got, to send it once more after so many seconds. The new
- * version keeps `settle` from deleting it. Changes that were part of an uploaded menu aren't repeated.
+ * Keeps a change in the queue although the platform has just accepted it, so that it is sent once more after `seconds`.
+ * The new version keeps `settle` from deleting it. Changes that were part of an uploaded menu aren't repeated.
  */
 export const repeatIn = (seconds: number, change: QueuedChange): void =>
   void db
@@ -157,8 +158,8 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .run();
 
 /**
- * Sends the changes of these dishes after all others. The platform knows already whether they are on sale, so nobody
- * orders anything wrong meanwhile.
+ * Sends the changes of these dishes after all others. They can wait, because the platform already knows whether the
+ * dishes are on sale: customers can't order one that is sold out.
  */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;

@@ -31,7 +31,8 @@ interface Target {
  * When a queued change is sent.
  * - `now`: at once. For changes of many dishes in one step, after which no further edits are expected.
  * - `soon`: five seconds after the last edit.
- * - `later`: also after five seconds, but after all other changes. For what customers hardly notice, such as the order.
+ * - `later`: also after five seconds, but after all other changes. For what customers hardly notice, such as the order
+ *   of the dishes on the menu.
  */
 type Urgency = 'now' | 'soon' | 'later';
 
@@ -208,9 +209,9 @@ const isIngredient = (productId: number): boolean =>
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
- * The platforms for which menu changes are queued. The web menu always is one, also while it is paused. A marketplace
- * stays one after its pairing was lost or ended, as long as our menu may still be listed there: its changes wait for
- * the next pairing.
+ * The platforms for which menu changes are queued. The web menu is always among them, even while it is paused. A
+ * marketplace without a paired store is among them if our menu may still be listed there. Its changes then wait until a
+ * store is paired again.
  */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
@@ -284,8 +285,8 @@ function pushToQueue(
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
- * The web menu gets all changes in one upload, three seconds after the last one. It is 4 here because the queue stores
- * whole seconds, which may cut off almost one.
+ * The web menu gets all changes in one upload, at least three seconds after the last change. The queue stores whole
+ * seconds and may cut off almost one, so the wait is 4 seconds.
  */
 const UPLOAD_WAIT = '+4 seconds';
 

@@ -89,7 +89,7 @@ const told = (event: EventName) => announced.flatMap((each) => (each.event === e
 /** The progress events that are shown to staff. */
 const shown = (event: EventName) => (told(event) as SyncProgress[]).filter(({ isQuiet }) => !isQuiet);
 
-/** Sends the changes that are due after so many seconds, without waiting that long. */
+/** Sends the changes that will be due in so many seconds, as if that time had passed. */
 async function after(seconds: number): Promise<void> {
   const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
   db.update(menuSyncQueue).set({ scheduledFor: earlier }).run();
@@ -325,7 +325,7 @@ test('sorted dishes are sorted at iFood too, and edits are sent there before an 
   for (const id of ids) menuService.updateProduct({ id, imagePath });
   await after(5);
   ifoodPeer.requests.length = 0;
-  ifoodPeer.catalog.items[0]!.index = 2; // sorted at iFood only
+  ifoodPeer.catalog.items[0]!.index = 2; // staff have moved this dish on iFood's own page
   const sent = () =>
     ifoodPeer.requests.flatMap(({ method, path, body }) =>
       method === 'PUT'

@@ -18,12 +18,12 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/**
- * The web menu's upload is due seconds after the last edit. The queue is checked this often, so that it isn't much
- * later.
- */
+/** How often the queue is checked for the web menu. Its upload is due a few seconds after the last edit. */
 const UPLOAD_INTERVAL_MS = 500;
-/** The longest time that an upload waits while staff go on editing: customers could order dishes that are sold out. */
+/**
+ * The longest time that an upload waits while staff go on editing the menu. Until the upload, customers can order
+ * dishes that are already sold out.
+ */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -42,7 +42,7 @@ const OUTLETS = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' }
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
-  // The queue stores times of day. If the clock was wrong, changes could wait for hours.
+  // The queue stores when each change is due. If this computer's clock was wrong then, a change could wait for hours.
   onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;

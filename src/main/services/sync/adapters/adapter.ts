@@ -2,19 +2,18 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 
 import type { QueuedChange } from '../queued-changes';
 
-/** The error code of a change that waits for a decision of staff. They have got a notice about it. */
+/** The error code of a menu change that can't be sent before staff have decided something. They were notified of it. */
 export const UNDECIDED = 'menu_undecided';
 
 /** Sends queued menu changes to one platform. */
 export interface Adapter {
   /** The platform's name in requests and events of the screens. */
   provider: SyncProviderName;
-  /** Whether the platform can be called. Until then, its changes wait in the queue. */
+  /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Called before due changes are sent one after another. Answers the function that sends each of them, with a cache of
-   * the platform's menu that they share. That function resolves when the platform has accepted the change, or doesn't
-   * need it.
+   * Called before the due changes are sent one after another. Returns the function that sends one change, and resolves
+   * when the platform has accepted it or doesn't need it. These changes share one cache of the platform's menu.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
