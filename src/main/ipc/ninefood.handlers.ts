@@ -4,10 +4,7 @@ import { ninefoodService } from '../services/ninefood/ninefood.service';
 import { attempt, attemptOr } from './attempt';
 import { handle as register } from './register';
 
-/**
- * Registers a handler like `register`. If a request comes without an argument, the handler gets an empty object, so
- * that it can read its fields.
- */
+/** Like `register`, but if a request has no argument, its handler gets an empty object and can read fields from it. */
 const handle: typeof register = (channel, handler, access) =>
   register(channel, (caller, ...args) => handler(caller, ...([args[0] ?? {}] as typeof args)), access);
 

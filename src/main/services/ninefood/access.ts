@@ -24,15 +24,15 @@ export const tokenReply = z.object({
 });
 
 /**
- * The central server's copy of the paired store. The server stores 99Food's permission by itself. This computer only
- * adds its mark, which says that it serves the store.
+ * What the central server stores about the paired store. The server gets the token from 99Food itself. This computer
+ * only adds its mark, which says that this computer fetches the store's orders.
  */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });
 export type CopiedStore = z.output<typeof copiedStore>;
 
-/** The restaurant's one store at 99Food. */
+/** The pairing with the restaurant's store at 99Food: the store's id, tokens and settings. */
 export const ninefood = new Integration({
   provider: 'ninefood',
   renew,
@@ -44,7 +44,7 @@ export const ninefood = new Integration({
     ),
 });
 
-/** The store in the form that `marketplaces/keeper.ts` needs, to find out which computer serves it. */
+/** `keeper.ts` uses this to find out which of the restaurant's computers fetches the orders from 99Food. */
 export const store = {
   name: '99Food',
   integration: ninefood,

@@ -64,8 +64,8 @@ export async function fetchWithRetryNineFood(
 }
 
 /**
- * True for a response with a status such as 400 that comes from 99Food itself: it has an `errno`. Without one, it is
- * the error page of a proxy on the way, and says nothing about the request.
+ * True if 99Food itself has refused the request, with a status such as 400 and an `errno`. A response without `errno`
+ * is the error page of a proxy, and doesn't say whether the request is wrong.
  */
 const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
@@ -79,7 +79,7 @@ interface RequestDetails {
   query?: Record<string, string>;
   /** Makes the request a POST. Without a body, it is a GET. */
   body?: object | FormData;
-  /** How often the request is tried. 1 is enough if the caller comes back with it later anyway. */
+  /** How often the request is tried. Use 1 if the caller sends the request again later anyway. */
   maxRetries?: number;
   /** The timeout of each try. Uploading a whole menu needs a longer one. */
   longestAnswerMs?: number;
@@ -108,8 +108,8 @@ export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 
 /**
- * Sends a request with the store's token, and answers what 99Food says, also if that is a refusal. Fails without a
- * token or a readable answer.
+ * Sends a request with the store's token. Resolves to 99Food's response, even if 99Food has refused the request.
+ * Rejects if there is no token, or no response that can be parsed.
  */
 export async function askNinefood(path: string, details: RequestDetails = {}): Promise<NineFoodAnswer> {
   if (details.orderId !== undefined && !/^\d+$/.test(details.orderId)) {
@@ -134,7 +134,7 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
  */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
-/** Builds the request. The token is in the address of a GET, in a form, or in the JSON. */
+/** Builds the request. The token is put into the URL of a GET request, and into the form or JSON of a POST. */
 function requestFor(
   path: string,
   token: string,
@@ -156,7 +156,7 @@ function requestFor(
   };
 }
 
-/** Like `askNinefood`, but fails if 99Food refuses the request. Answers only the `data` of its answer. */
+/** Like `askNinefood`, but rejects if 99Food refuses the request. Resolves to the `data` of the response. */
 export async function askOrRefuse(path: string, details?: RequestDetails): Promise<unknown> {
   const answer = await askNinefood(path, details);
   if (answer.errno !== 0) throw refusedBy(answer);
@@ -165,9 +165,7 @@ export async function askOrRefuse(path: string, details?: RequestDetails): Promi
 
 const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
 
-/**
- * The error for an answer that isn't a yes. Its code is `UNREACHABLE` if a retry may succeed, otherwise the given one.
- */
+/** Creates the error for a request that 99Food hasn't accepted. If a retry may succeed, its code is `UNREACHABLE`. */
 export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
   new Refusal(describeRefusal(answer), { code: mayTryAgain(answer) ? UNREACHABLE : code });
 

@@ -144,7 +144,7 @@ async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promi
   };
 }
 
-/** Undefined if 99Food doesn't show the order, or not yet. Fails if 99Food can't be reached. */
+/** Resolves to undefined if 99Food doesn't have the order's details (yet). Rejects if 99Food can't be reached. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askNinefood('/v1/order/order/detail', { orderId, maxRetries: 1 });
   if (answer.errno === 0) return readNinefoodOrder(orderId, answer.data);

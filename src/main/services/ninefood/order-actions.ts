@@ -16,7 +16,7 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Sends 99Food an order's new status. Fails if no answer comes. */
+/** Sends 99Food an order's new status. Rejects if 99Food doesn't answer. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return 'taken';

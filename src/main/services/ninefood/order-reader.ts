@@ -96,8 +96,8 @@ const phoneOf = (phone: string | null | undefined): string | null => (phone?.inc
 
 function amountsOf({ price }: NineFoodOrder) {
   const { order_price: subtotal, delivery_price: deliveryFee } = price;
-  // The delivery discount counts up to the delivery fee. If 99Food's own courier delivers, the price has no fee, and
-  // 99Food pays for the discount, too.
+  // The restaurant pays for a delivery discount only up to its delivery fee. If 99Food's own courier delivers, that fee
+  // is 0, and 99Food pays for the whole delivery discount.
   const discount = roundToCents(price.items_discount + Math.min(price.delivery_discount, deliveryFee));
   const total = price.real_pay_price || price.real_price || roundToCents(subtotal + deliveryFee - discount);
   return { subtotal, deliveryFee, discount, total };

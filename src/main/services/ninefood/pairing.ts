@@ -35,12 +35,10 @@ const ask = <Reply>(path: string, body: object, reply: z.ZodType<Reply>) =>
 
 const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
-/**
- * The first step of a pairing. Answers the address of 99Food's page on which the owner gives ZarnFood access to the
- * store.
- */
+/** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // The former store may still have to be deleted from the central server. Done later, that would delete the new one.
+  // If the former store must still be deleted from the central server, do that first: later, it would delete the new
+  // one.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -54,8 +52,8 @@ const choice = z.object({
 });
 
 /**
- * The second step of a pairing: fetches the store's token. If the owner has several stores, it answers their list
- * instead. Call it again with the `shopId` of the chosen one.
+ * The second step of a pairing: fetches the store's token. If the owner has several stores, it resolves to their list
+ * instead, and must be called again with the `shopId` of the chosen store.
  */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
@@ -149,7 +147,7 @@ export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForS
 
 /**
  * Called while no store is paired. If the central server has a copy of the restaurant's store, this computer pairs it
- * again. If another computer serves the store, it only notifies staff.
+ * again. If another computer fetches the store's orders, staff are only notified of that.
  */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;

@@ -59,8 +59,8 @@ export async function setMerchantStatus({ operation }: { operation: 'open' | 'cl
 const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirmação desconhecido') });
 
 /**
- * Sets whether new orders are confirmed here or on 99Food's tablet. It is stored only after 99Food has accepted it:
- * otherwise both could confirm an order, or neither.
+ * Sets whether new orders are confirmed in ZarnFood or on 99Food's tablet. The choice is stored only after 99Food has
+ * accepted it. Otherwise both could confirm an order, or neither.
  */
 export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
   const { method } = readInput(confirmMethod, change);

@@ -17,7 +17,8 @@ import {
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
 /**
- * Makes a request's change wait for the queued change that is being sent: otherwise the older one could arrive last.
+ * For changes that the screens send at once, without the queue. Such a change waits until no queued change is being
+ * sent. Otherwise the older, queued one could reach 99Food last and replace the newer one.
  */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>

@@ -151,7 +151,7 @@ describe('uploading', () => {
     peer.behave('/v3/image/*', 'fail');
     await catalog.syncLocalToNinefood();
     expect(itemAt(last.id)).toMatchObject({ item_name: 'X-Tudo' });
-    expect(asked('/v3/image/')).toHaveLength(9); // three dishes, each tried three times
+    expect(asked('/v3/image/')).toHaveLength(9); // three photos were tried three times each, the others not at all
 
     peer.behave('/v3/image/*', 'ok');
     const now = performance.now();
@@ -324,7 +324,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
   });
 
   test('99Food gets all changes as soon as an upload would delete nothing there', async () => {
-    db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // queues nothing
+    db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
     await pass();

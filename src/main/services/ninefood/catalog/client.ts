@@ -13,8 +13,8 @@ export const NOT_THERE = 'ninefood_not_there';
 const uploadReply = z.object({ taskID: text }).nullish().catch(null);
 
 /**
- * Uploads a whole menu, which 99Food then takes minutes to process. Answers the id of that task: an event with the same
- * id says when it is done.
+ * Uploads a whole menu, which 99Food then processes for some minutes. Resolves to the id of that task. When it is done,
+ * 99Food sends an event with the same id.
  */
 export async function sendMenu(menu: object): Promise<string | undefined> {
   const reply = await askOrRefuse('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });

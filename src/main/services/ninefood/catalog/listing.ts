@@ -18,8 +18,9 @@ export const isSameName = (one: string, other: string): boolean => plain(one.tri
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
 /**
- * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The restaurant's former till
- * may have uploaded numbers, too. So most of the ids must belong to entries that have the same name in ZarnFood.
+ * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The program that the
+ * restaurant used before may also have uploaded numbers as ids. So the names are compared: most of the entries must
+ * have the same name as the entry with that number in ZarnFood.
  */
 export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([

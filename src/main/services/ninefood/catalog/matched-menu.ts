@@ -38,7 +38,7 @@ export class MatchedMenu {
   readonly matched: [ListedProduct, Product][];
   /** The dishes at 99Food that match none of ours. */
   readonly unmatched: ListedProduct[];
-  /** The error that kept a part of 99Food's menu from being read. That part is missing in this one. */
+  /** Set if a part of 99Food's menu couldn't be read, and is missing in this object. */
   readonly problem: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;

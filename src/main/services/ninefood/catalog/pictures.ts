@@ -25,7 +25,7 @@ import type { MatchedMenu } from './matched-menu';
 
 /** The pause between two uploads: 99Food accepts five photos in ten seconds. */
 const PAUSE_MS = 2500;
-/** Finds the photo's address in the error message for a photo that 99Food has already. */
+/** Finds a photo's URL in 99Food's error message, which contains it if the photo was uploaded before. */
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 
 const uploads = new TaskQueue();
@@ -41,7 +41,7 @@ const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
 /**
- * Answers the address of a dish's photo at 99Food, and uploads the photo if it isn't there yet. Undefined if that
+ * Uploads a dish's photo if 99Food doesn't have it yet, and resolves to its URL at 99Food. Undefined if the upload
  * fails: the dish is then sent without a photo.
  */
 async function publishPhoto({ id, name, imagePath }: Product): Promise<string | undefined> {
@@ -67,9 +67,10 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
 }
 
 /**
- * Answers the address of the photo that 99Food shall show for a dish. The photo that 99Food shows now stays, as staff
- * may have chosen it on 99Food's own page. It is replaced by ours if ours has changed, or if our menu replaces
- * 99Food's. It is removed if it came from ZarnFood and the dish has no photo here any more.
+ * Resolves to the URL of the photo that 99Food must show for a dish.
+ * - Usually, that is the photo that 99Food shows now, because staff may have chosen it on 99Food's own page.
+ * - It is our photo if 99Food shows none, if ours has changed, or if our whole menu replaces 99Food's.
+ * - It is undefined if 99Food's photo came from ZarnFood, where staff have removed it since.
  */
 export async function photoFor(
   dish: Product,
@@ -84,7 +85,9 @@ export async function photoFor(
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);
 }
 
-/** The beginning of each photo's key: 99Food stores the photos of all restaurants together. */
+/**
+ * The beginning of each photo's key. It names the restaurant, because 99Food stores all restaurants' photos together.
+ */
 function storeSlug(): string {
   const { slug } = cloudAccountService.getStoreData() ?? {};
   if (slug) return slug;

@@ -77,10 +77,10 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     // 99Food's menu wasn't uploaded from ZarnFood, and our menu would replace all of it.
     if (!areNumbersOurs) return true;
-    // Staff have added it on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
+    // Staff have added the dish or option on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;
-    // With a number up to the last one, the entry was deleted in ZarnFood on purpose. A higher number was given before
-    // an older backup was restored, which doesn't have the entry.
+    // Example: ZarnFood's last dish has the number 20. If dish 17 is missing, staff have deleted it on purpose. Dish 25
+    // is missing only because an older backup was restored, so deleting it at 99Food would be a loss.
     return isAvailable && Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -38,8 +38,8 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
 /**
- * Sends 99Food only whether something is on sale. True: nothing else has to be sent now. False: the caller must send
- * the whole dish, option or category.
+ * Tells 99Food only whether a dish, option or category is on sale. Resolves to true if nothing else has to be sent now,
+ * and to false if the caller must send the whole dish, option or category.
  */
 export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<boolean> {
   const target = await findTarget(change, menuCache);

@@ -38,7 +38,9 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
   });
 }
 
-/** Sends a dish's option groups, and those of its options that differ at 99Food: a dish may have many. */
+/**
+ * Sends a dish's option groups. Only options that differ at 99Food are sent, because a dish may have dozens of them.
+ */
 async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
     const item = buildOption(option, matchedMenu);
@@ -76,7 +78,8 @@ export async function syncCategory(categoryId: number, menuCache = new NinefoodM
     try {
       await sendChange('category/updateCategory', buildCategory(category, matchedMenu));
     } catch (error) {
-      // A whole menu leaves out categories that are off: an upload wouldn't bring this one to 99Food.
+      // If 99Food doesn't have an entry, the whole menu is uploaded instead. That wouldn't help for a category that is
+      // off, because uploads leave it out.
       if (category.active || !isRefusal(error, NOT_THERE)) throw error;
     }
   });
@@ -91,10 +94,7 @@ function readGroup(groupId: number) {
   return group && readExtraGroups(group.productId).find(({ id }) => id === groupId);
 }
 
-/**
- * Makes the function for a request from the functions above. The request names a row by its id, and fails if there is
- * none.
- */
+/** Creates the handler of a request that sends one dish, group or category. It rejects if no row has the given id. */
 const orRefuse =
   (read: (id: number) => unknown, sync: (id: number) => Promise<void>, refusal: (id: number) => string) =>
   async (id: number): Promise<void> => {
@@ -128,7 +128,8 @@ async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: ()
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // The first refusal says what is wrong. The upload's code is kept: after an outage, the queue retries sooner.
+    // The error gets the text of the first refusal, which says what is wrong, but the code of the failed upload: by
+    // that code, the queue recognises an outage, after which it retries sooner.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }

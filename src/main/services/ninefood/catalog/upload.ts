@@ -78,8 +78,9 @@ export async function uploadMenu({
     // 99Food may go on listing the replaced dishes for a while. They must not be matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The uploaded changes are also sent singly, because 99Food shows those sooner. Not after a first upload: until
-    // 99Food has processed it, our numbers may stand for the store's former dishes.
+    // The uploaded changes stay in the queue and are also sent one by one, because 99Food shows single changes sooner.
+    // After the first upload they are deleted instead: until 99Food has processed it, an id such as "17" may still mean
+    // one of the store's former dishes.
     settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
@@ -89,8 +90,8 @@ export async function uploadMenu({
 const SWITCHES_EVERY_MS = 1000;
 
 /**
- * Sends 99Food the photos of all dishes. Answers their addresses by the dishes' ids. What is sold out meanwhile is
- * taken off sale at 99Food without waiting for the rest of the photos.
+ * Uploads the photos of all dishes, and resolves to their URLs by the dishes' ids. If a dish is sold out meanwhile, it
+ * is taken off sale at 99Food at once, not only after the last photo.
  */
 async function publishPhotos(
   report: Report,
