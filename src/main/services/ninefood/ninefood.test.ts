@@ -527,7 +527,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
   });
 
-  test('requests without an argument count as empty ones, and a numeric setting is stored as a number', async () => {
+  test('requests without an argument are answered without a crash, and a numeric setting is stored as a number', async () => {
     registerNineFoodHandlers();
     const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });

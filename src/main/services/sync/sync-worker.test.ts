@@ -319,7 +319,7 @@ test('a dish that is edited while it is being sent is sent again', async () => {
   expect(queued()).toEqual([]);
 });
 
-test('sorted dishes are sorted at iFood too, and edits are sent there before an imported menu', async () => {
+test('dishes sorted in ZarnFood are sorted at iFood too, and edited dishes are sent before imported ones', async () => {
   const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
   const ids = ['A', 'B', 'C'].map((name) => add(name));
   for (const id of ids) menuService.updateProduct({ id, imagePath });
@@ -548,7 +548,7 @@ test('a dish and an option that are on sale again at iFood also are at 99Food af
   expect(states()).toEqual([1, 1]);
 });
 
-test('after an old backup is restored on a new computer, our menu takes over once what the marketplaces have changed since', async () => {
+test('after an old backup is restored on a new computer, our menu takes over the marketplaces’ prices and pauses, but only once', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];
@@ -899,7 +899,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(queued()).toMatchObject([{ lastError: expect.stringContaining('opção esgotada de Margherita') }]);
   });
 
-  test('a dish is switched at iFood with its category here, even if iFood has it in another category', async () => {
+  test('switching a category in ZarnFood switches its dishes at iFood, even if they are in another category there', async () => {
     ifoodPeer.catalog.categories[0]!.name = 'Promoções';
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     await after(0);

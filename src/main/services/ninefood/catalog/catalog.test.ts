@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('a dish keeps its photo at 99Food while the photo’s file is missing here', async () => {
+  test('a dish keeps its photo at 99Food if the photo’s file is missing on this computer', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const { id } = add({ imagePath });
@@ -192,7 +192,7 @@ describe('single changes', () => {
     expect(asked('item/upload')).toEqual([]);
   });
 
-  test('a new dish is sent to 99Food with the whole menu, an ingredient or an empty category never', async () => {
+  test('for a new dish, the whole menu is uploaded to 99Food; ingredients and empty categories are never sent', async () => {
     const empty = addCategory('Sobremesas');
     await catalog.updateCategory(empty);
     await catalog.updateItem(add({ name: 'Farinha', productType: 'ingredient' }).id);
@@ -314,7 +314,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(true);
   });
 
-  test('merging 99Food’s menu keeps the name and price that a dish was given here in the meantime', async () => {
+  test('merging 99Food’s menu into ours keeps a dish’s name and price that staff have changed in ZarnFood', async () => {
     menuService.updateProduct({ id: calabresa, ninefoodPrice: 55, name: 'Calabresa da casa' });
     await pass();
     await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
@@ -323,7 +323,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('99Food gets all changes as soon as an upload would delete nothing there', async () => {
+  test('once an upload would no longer delete a dish at 99Food, all changes are sent without a decision of staff', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -386,7 +386,7 @@ describe('after our menu was uploaded', () => {
   test.each([
     ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
     ['deleted', (id: number) => menuService.deleteProduct(id)],
-  ])('a dish that was downloaded from 99Food and renamed here goes off sale there once it is %s', async (_how, end) => {
+  ])('a dish from 99Food that was renamed in ZarnFood goes off sale at 99Food once it is %s', async (_how, end) => {
     peer.catalog.menu.items.push({ ...combo });
     peer.catalog.menu.categories[0]!.app_item_ids.push('c');
     await catalog.downloadCatalogFromNinefood();
