@@ -104,7 +104,8 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const { message } = settlement;
   const status = statusAfter(settlement);
   const dispute = findDispute(settlement.disputeId);
-  // True if the restaurant has accepted the dispute on iFood's own page, or iFood automatically after the deadline.
+  // True if staff have accepted the dispute on iFood's own page, or if iFood has accepted it automatically because the
+  // deadline has passed.
   const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
   if (dispute && isAgreed) applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(

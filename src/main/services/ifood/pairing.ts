@@ -152,7 +152,8 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function prepareForStore(merchantId: string): void {
-  // Our dishes contain the ids of their items at the former store. They are removed, because another store has others.
+  // Our dishes contain the ids of their items at the former store. The new store has other items, so these ids are
+  // removed from our dishes.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }

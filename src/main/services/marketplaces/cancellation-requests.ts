@@ -42,15 +42,15 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
 
 /**
  * Takes back a cancellation that the marketplace has refused: the order gets its status at the marketplace (`reached`).
- * Nothing is printed, because the kitchen may still have its ticket. Returns undefined if the order wasn't cancelled
- * here.
+ * Nothing is printed, because the kitchen may still have its ticket. Returns undefined if the order wasn't cancelled in
+ * ZarnFood.
  */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // An order that is delivered at the marketplace first becomes ready here. The caller then marks it as delivered,
-    // which also books its payment.
+    // If the order is delivered at the marketplace, it first becomes "ready" in ZarnFood. The caller then marks it as
+    // delivered, which also books its payment.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });

@@ -57,10 +57,7 @@ export class Integration {
   private readonly marketplace: Marketplace;
   private renewal: Promise<string | null> | undefined;
   private trustedUntil = 0;
-  /**
-   * True if another of the restaurant's computers serves the store. It stays so until staff take the store over on this
-   * one.
-   */
+  /** True while another of the restaurant's computers fetches the store's orders instead of this one. */
   private servedElsewhere = false;
 
   constructor(marketplace: Marketplace) {
@@ -99,8 +96,9 @@ export class Integration {
   }
 
   /**
-   * True if staff have disconnected the store, or never paired one: then nothing has to be sent to the marketplace. If
-   * the pairing was only lost, changes wait until staff pair the store again.
+   * True if staff have disconnected the store, or never paired one: then nothing has to be sent to the marketplace.
+   * If the pairing was lost in another way, for example because the marketplace refused the token, this is false, and
+   * changes wait until staff pair the store again.
    */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
@@ -240,7 +238,7 @@ export class Integration {
       this.remove({ isLost: true });
       this.marketplace.onRefused(renewal.reason);
     }
-    // The old token still works until it expires.
+    // The renewal has failed, but the old token works until it expires.
     if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
     const { refreshToken, ...renewed } = encryptTokens(renewal);

@@ -40,7 +40,7 @@ export function reportIfServedElsewhere(store: Store, copy: Marked | undefined):
   return isElsewhere;
 }
 
-/** Shows on the screens whether another computer serves the store. Staff are notified once. */
+/** Shows on the screens whether another computer fetches the store's orders. Staff are notified once. */
 function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
   if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }

@@ -76,8 +76,8 @@ export class OrderEvents {
   }
 
   /**
-   * Fetches a new order and returns the function that stores it. An order that is `over` already is only stored for the
-   * reports: it isn't confirmed, and staff aren't notified.
+   * Fetches a new order and returns the function that stores it. `over`: the order has already ended, for example
+   * because it was cancelled. Then it is only stored for the reports: it isn't confirmed, and staff aren't notified.
    */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);

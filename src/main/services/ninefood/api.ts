@@ -93,8 +93,8 @@ export interface NineFoodAnswer {
 }
 
 /**
- * Reads 99Food's JSON. Undefined if the response isn't an answer of 99Food. Answers about cancellations and refunds may
- * name the error `error_no` and `error_msg`.
+ * Parses 99Food's JSON. Resolves to undefined if the response doesn't come from 99Food, but for example from a proxy.
+ * In responses about cancellations and refunds, the fields may be called `error_no` and `error_msg`.
  */
 async function readAnswer(response: Response): Promise<NineFoodAnswer | undefined> {
   const answer = parseJson(await response.text());

@@ -37,8 +37,8 @@ const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
 /** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // If the former store must still be deleted from the central server, do that first: later, it would delete the new
-  // one.
+  // If the former store must still be deleted from the central server, that is done now. After the new pairing, it
+  // would delete the new store.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };

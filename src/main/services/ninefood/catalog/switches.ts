@@ -120,9 +120,7 @@ async function findDeletedDish(
   return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
 }
 
-/**
- * Once our menu was uploaded, the ids at 99Food are our own numbers. Until then, they must be looked up in its menu.
- */
+/** True if our menu was uploaded to 99Food. If not, the ids of our dishes must be looked up in 99Food's own menu. */
 const isOurMenuUploaded = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 const readOption = (id: number) =>
