@@ -62,7 +62,7 @@ test('with 200 customers at once, a slow AI and broken connections, every answer
       say(`Quero ${count} ${dish}`);
       const { id } = await conversationOf(phone);
       await ask('conversations:transferToHuman', id);
-      say('Confirmo, pix, vou buscar'); // the attendant may be thinking about the dish, and must not order it now
+      say('Confirmo, pix, vou buscar'); // the AI attendant may be thinking about the dish, and must not order it now
       const isSent = () =>
         ask('conversations:sendMessage', { conversationId: id, content: 'Aqui é a Ana!' }).catch(() => false);
       while (!(await isSent())) await wait(200);
@@ -116,7 +116,7 @@ test('with 200 customers at once, a slow AI and broken connections, every answer
   expect(sorted(received)).toEqual(sorted(written.map(({ id }) => id)));
   const OF_CHATS = 'FROM messages JOIN conversations ON conversations.id = conversation_id';
   // The stored answers are exactly those that the customers got, each once. Chats that staff took over are left out: an
-  // answer of the attendant may have arrived there although WhatsApp reported an error, and then it isn't stored.
+  // answer of the AI attendant may have arrived there although WhatsApp reported an error, and then it isn't stored.
   const said = () => read(`SELECT content ${OF_CHATS} WHERE direction = 'out' AND status <> 'active'`);
   const heard = expected
     .filter(({ status }) => status !== 'active')

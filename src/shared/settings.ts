@@ -157,7 +157,7 @@ export const SETTINGS = {
 
   ai_provider: setting(z.string(), 'gemini'),
   ai_bot_name: setting(z.string(), ''),
-  /** The attendant's traits, such as friendly or brief, by the names that the settings screen gives them. */
+  /** The AI attendant's traits, such as friendly or brief, by the names that the settings screen gives them. */
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
@@ -167,7 +167,8 @@ export const SETTINGS = {
    */
   zarnzap_active: setting(onOff, false),
   /**
-   * When staff last switched the attendant on, in milliseconds since 1970. The attendant doesn't answer older messages.
+   * When staff last switched the AI attendant on, in milliseconds since 1970. The attendant doesn't answer older
+   * messages.
    */
   attendant_on_since: setting(z.number(), 0),
   zarnzap_token: setting(z.string(), ''),

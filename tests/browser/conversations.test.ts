@@ -45,7 +45,7 @@ const answers = () =>
 const answered = (text: string) =>
   expect.poll(answers, { timeout: 15_000 }).toContainEqual(expect.stringContaining(text));
 
-test('after the pairing the attendant answers; staff take the chat over, sell, and give it back', async () => {
+test('after the pairing the AI attendant answers; staff take the chat over, sell, and give it back', async () => {
   await page.locator('img[alt="WhatsApp QR Code"]').wait();
   expect(await findBarriers(page)).toEqual([]);
   whatsapp.scan();
@@ -132,7 +132,7 @@ test('a file is sent with its caption, and a half-written answer stays in its fi
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('while the attendant is off, no chat is marked as the attendant’s; a chat opens at its first unread message', async () => {
+test('while the AI attendant is off, no chat is marked as the attendant’s; a chat opens at its first unread message', async () => {
   await ask('restaurant:update', { aiEnabled: false });
   for (let number = 1; number <= 20; number++)
     whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });

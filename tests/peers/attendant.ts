@@ -1,4 +1,4 @@
-/** A request from ZarnFood to the attendant's AI model. */
+/** A request from ZarnFood to the AI attendant's AI model. */
 export interface AiQuestion {
   contextData: { menu: string; orderData: string; activeOrderLine: string; isOpen: string };
   history: { role: string; content: string }[];

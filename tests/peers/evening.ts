@@ -51,7 +51,7 @@ const tryToOrder = async (order: () => unknown) => {
 const CHATS = ['Boa noite!', 'Quero 1 Calabresa e 2 Guaraná lata', 'Rua das Flores, 12, pago com pix', 'Confirmo'];
 const READING_MS = 2000;
 
-/** Orders by WhatsApp. Each message is sent once the attendant's answers to the last one have ended. */
+/** Orders by WhatsApp. Each message is sent once the AI attendant's answers to the last one have ended. */
 async function orderByChat(whatsapp: Services['whatsapp'], guest: number): Promise<void> {
   const phone = String(5511955550000 + guest);
   for (const text of CHATS) {

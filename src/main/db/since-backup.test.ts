@@ -33,7 +33,7 @@ async function restore(): Promise<Database.Database> {
   return (await import('./connection')).sqlite;
 }
 
-test("after a restore, old tickets aren't printed again, and staff take over the attendant's unanswered chats", async () => {
+test("after a restore, old tickets aren't printed again, and staff take over the AI attendant's unanswered chats", async () => {
   write(file, '');
   write(
     incomingFile(file),
@@ -254,7 +254,7 @@ test('a restore keeps messages that came in since the backup, and hands open cha
   ]);
   expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(6);
   expect(read('SELECT conversation_id FROM orders')).toEqual([4]);
-  // The attendant doesn't greet the customer a second time.
+  // The AI attendant doesn't greet the customer a second time.
   expect(read(`SELECT conversation_id FROM ai_sessions WHERE state = '{"greeted":true}'`)).toEqual([4]);
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();

@@ -104,7 +104,7 @@ export class NotificationsService {
     announce('notification:new', { type: 'new_message', data: { conversation, message }, sound });
   }
 
-  /** Calls staff to a chat that the attendant has handed over to them. */
+  /** Calls staff to a chat that the AI attendant has handed over to them. */
   notifyHandOver(conversationId: number, customerName: string, reason: string): void {
     this.notifyWithText({
       type: 'hand_over',

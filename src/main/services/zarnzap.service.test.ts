@@ -63,7 +63,7 @@ const chat = (from = phone) => {
 };
 const isStatus = (status: string) => vi.waitFor(() => expect(zarnZapService.getSessionStatus()).toBe(status), 5000);
 const stored = () => db.select().from(messages).all();
-/** Waits until the attendant has answered all messages that are for it. */
+/** Waits until the AI attendant has answered all messages that are for it. */
 const isQuiet = () =>
   vi.waitFor(() => {
     const waiting = db
@@ -163,7 +163,7 @@ describe('messages from customers', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
-  test('a message that the customer deletes with its correction is blanked, and the attendant answers only the next one', async () => {
+  test('a message that the customer deletes with its correction is blanked, and the AI attendant answers only the next one', async () => {
     restaurant.addProduct();
     await greet();
     central.requests.length = 0;
@@ -240,7 +240,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('staff are called to a message that came hours late; the attendant answers the next one, unless staff have answered or are needed', async () => {
+  test('staff are called to a message that came hours late; the AI attendant answers the next one, unless staff have answered or are needed', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -259,7 +259,7 @@ describe('messages from customers', () => {
     expect(conversationService.get(id)!.status).toBe('transferred');
   });
 
-  test('a customer whom staff have answered first isn’t greeted by the attendant any more', async () => {
+  test('a customer whom staff have answered first isn’t greeted by the AI attendant any more', async () => {
     whatsapp.write(phone, { text: 'Abrem sábado?', writtenAt: Date.parse(hoursAgo(2)) });
     await vi.waitFor(() => expect(chat()?.status).toBe('transferred'));
     await conversationService.sendMessage({ conversationId: chat().id, content: 'Sim! A que horas?' });
@@ -280,11 +280,11 @@ describe('messages from customers', () => {
     expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
     conversationService.returnToBot(chat().id);
     await isQuiet();
-    // "Alô?" is hours old, so the attendant doesn't answer it.
+    // "Alô?" is hours old, so the AI attendant doesn't answer it.
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
-  test('the attendant doesn’t place an order that was written while it was off, even if the message arrives later', async () => {
+  test('the AI attendant doesn’t place an order that was written while it was off, even if the message arrives later', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -304,7 +304,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('if nobody read a message while the attendant was off, the customer can order from it once it is on, even if staff were called', async () => {
+  test('if nobody read a message while the AI attendant was off, the customer can order from it once it is on, even if staff were called', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     whatsapp.write(phone, { text: 'Abrem hoje?' });
@@ -392,7 +392,7 @@ describe('orders of the attendant', () => {
   const place = (orderData: object) => answerWith({ action: 'PLACE_ORDER', orderData: { ...pickup, ...orderData } });
   const latestOrder = () => db.select().from(orders).all().at(-1)!;
 
-  test('an order that the attendant places has whole quantities and the menu’s prices, whatever the AI model answers', async () => {
+  test('an order that the AI attendant places has whole quantities and the menu’s prices, whatever the AI model answers', async () => {
     writeSetting('global_auto_confirm', true);
     writeSetting('global_auto_print_kitchen', true);
     const { id: productId } = restaurant.addProduct({ name: 'Pizza', price: 40 });
@@ -414,7 +414,7 @@ describe('orders of the attendant', () => {
     ).toContain('kitchen');
   });
 
-  test('if a combo includes one free drink, the attendant charges the price of the second drink only', async () => {
+  test('if a combo includes one free drink, the AI attendant charges the price of the second drink only', async () => {
     const { id: productId } = restaurant.addProduct({ name: 'Combo', price: 40 });
     const drinks = [0, 5].map((price) => ({ name: 'Guaraná', price }));
     const extraGroups = drinks.map((drink) => ({ name: 'Bebida', items: [drink] }));
@@ -425,7 +425,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('the attendant changes an order and keeps its extras, its discount and its fee, until the order is ready', async () => {
+  test('the AI attendant changes an order and keeps its extras, its discount and its fee, until the order is ready', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -586,7 +586,7 @@ describe('orders of the attendant', () => {
     await vi.waitFor(() => expect(heard().at(-1)).toBe('Está no forno!'), 5000);
   });
 
-  test('the attendant doesn’t cancel an order that is on its way, and empties the cart after it has cancelled one', async () => {
+  test('the AI attendant doesn’t cancel an order that is on its way, and empties the cart after it has cancelled one', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
@@ -653,7 +653,7 @@ describe('orders of the attendant', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('the attendant asks for a missing payment method or address, and keeps the cart if a reply doesn’t mention it', async () => {
+  test('the AI attendant asks for a missing payment method or address, and keeps the cart if a reply doesn’t mention it', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }] } });
@@ -689,7 +689,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
-  test('the attendant uses the current prices, and refuses sold-out dishes, and deliveries if they are switched off', async () => {
+  test('the AI attendant uses the current prices, and refuses sold-out dishes, and deliveries if they are switched off', async () => {
     restaurantService.update({ deliveryEnabled: false });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
@@ -729,7 +729,7 @@ describe('orders of the attendant', () => {
 });
 
 describe('staff and the attendant', () => {
-  test('if staff change the cart while the attendant thinks, it asks the AI again; after three times it calls them', async () => {
+  test('if staff change the cart while the AI attendant thinks, it asks the AI again; after three times it calls them', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     const asked = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
@@ -751,7 +751,7 @@ describe('staff and the attendant', () => {
     expect([asked().length, chat().handOverReason, db.select().from(orders).all()]).toEqual([3, 'failed', []]);
   });
 
-  test('if staff answer while the attendant thinks, its answer isn’t sent', async () => {
+  test('if staff answer while the AI attendant thinks, its answer isn’t sent', async () => {
     const conversationId = await greet();
     central.behave('/api/ai/chat', { slow: 100 }, 1);
     whatsapp.behave('/messages', { slow: 300 }, 1);
@@ -764,7 +764,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('while the attendant is off, staff are called only to unread chats; once on, the attendant answers only new messages', async () => {
+  test('while the AI attendant is off, staff are called only to unread chats; once on, the attendant answers only new messages', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -797,7 +797,7 @@ describe('staff and the attendant', () => {
     letHoursPass(0.5);
     await checkInactivity();
     expect(phones.map((from) => chat(from).status)).toEqual(['resolved', 'resolved', 'transferred']);
-    // The attendant sends its farewell only in the chat in which it has answered.
+    // The AI attendant sends its farewell only in the chat in which it has answered.
     const farewells = stored().filter(({ content }) => content.includes('inatividade'));
     expect(farewells.map((message) => message.conversationId)).toEqual([chat(unread).id]);
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
@@ -821,9 +821,9 @@ describe('staff and the attendant', () => {
 
   test.each([
     [true, { status: 'transferred', handOverReason: 'unanswered' }],
-    [false, { status: 'bot' }], // staff had read it before they switched the attendant off
+    [false, { status: 'bot' }], // staff had read it before they switched the AI attendant off
   ])(
-    'staff who have read an unanswered chat are called to it again only if the attendant is on (on: %s)',
+    'staff who have read an unanswered chat are called to it again only if the AI attendant is on (on: %s)',
     async (aiEnabled, left) => {
       const id = await greet();
       db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // as after a power cut
@@ -835,7 +835,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if staff take a chat over while the attendant thinks, it places no order and sends no answer', async () => {
+  test('if staff take a chat over while the AI attendant thinks, it places no order and sends no answer', async () => {
     restaurant.addProduct();
     const id = await greet();
     central.behave('/api/ai/chat', { slow: 300 }, 1);
@@ -854,7 +854,7 @@ describe('staff and the attendant', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'if staff switch the attendant off while it %s, the chat stays with them even once it is on again',
+    'if staff switch the AI attendant off while it %s, the chat stays with them even once it is on again',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -876,7 +876,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('in a chat that staff give back, the attendant answers the open messages; a blocked customer gets no answer', async () => {
+  test('in a chat that staff give back, the AI attendant answers the open messages; a blocked customer gets no answer', async () => {
     restaurant.addProduct();
     const id = await greet();
     conversationService.transferToHuman(id);
@@ -897,7 +897,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all(), heard().at(-1)]).toEqual([[], expect.stringContaining('Anotei')]);
   });
 
-  test('a cart that staff sell while the attendant thinks isn’t ordered a second time', async () => {
+  test('a cart that staff sell while the AI attendant thinks isn’t ordered a second time', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     central.requests.length = 0;
@@ -913,7 +913,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
-  test('after staff have given a chat back to the attendant, they aren’t called to its old messages again', async () => {
+  test('after staff have given a chat back to the AI attendant, they aren’t called to its old messages again', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
@@ -988,7 +988,7 @@ describe('staff and the attendant', () => {
     expect(sell('Rui').orderId).toBe(2);
   });
 
-  test('staff can’t sell a cart that the attendant has just ordered', async () => {
+  test('staff can’t sell a cart that the AI attendant has just ordered', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -1041,7 +1041,7 @@ describe('staff and the attendant', () => {
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
   });
 
-  test('the attendant’s idle chats are closed, or handed to staff if a message is unanswered; the staff’s own chats stay open', async () => {
+  test('the AI attendant’s idle chats are closed, or handed to staff if a message is unanswered; the staff’s own chats stay open', async () => {
     const texts = {
       'bot done': false,
       'bot waiting': true,
@@ -1095,7 +1095,7 @@ describe('staff and the attendant', () => {
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
   });
 
-  test('a customer to whom staff wrote first isn’t greeted by the attendant', async () => {
+  test('a customer to whom staff wrote first isn’t greeted by the AI attendant', async () => {
     const { id: conversationId } = conversationService.start({ phone });
     await conversationService.sendMessage({ conversationId, content: 'Bia, sua reserva está de pé?' });
     conversationService.returnToBot(conversationId);
@@ -1128,7 +1128,7 @@ test('if WhatsApp ends the pairing, ZarnFood remembers that until a phone is pai
   }
 });
 
-// This must be the last test: after the clock was changed, the attendant may take later messages for old ones.
+// This must be the last test: after the clock was changed, the AI attendant may take later messages for old ones.
 test('changing the computer’s clock closes no chat, stops no answer and doesn’t mix up the messages', async () => {
   const conversationId = await greet();
   const writtenAt = Date.now();

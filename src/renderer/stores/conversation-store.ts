@@ -13,7 +13,7 @@ import { ask, tryAndLog } from './ask';
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
 /**
- * How long to wait after a message before the cart is read again, in milliseconds: the attendant stores the cart
+ * How long to wait after a message before the cart is read again, in milliseconds: the AI attendant stores the cart
  * shortly after its message.
  */
 const SESSION_DELAY = 100;
@@ -52,9 +52,9 @@ interface ConversationState {
   /** The unsent messages of all chats, oldest first. */
   outgoing: OutgoingMessage[];
   loading: boolean;
-  /** The number of unread messages in all chats, without those that the attendant answers. */
+  /** The number of unread messages in all chats, without those that the AI attendant answers. */
   totalUnread: number;
-  /** The cart of the selected chat, which the attendant and staff fill together. */
+  /** The cart of the selected chat, which the AI attendant and staff fill together. */
   activeSession: AiSession | null;
   /** The panel beside the messages: the small counter, or the customer's data. */
   sidebarMode: 'pos' | 'info';
@@ -292,7 +292,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const isStored = await tryAndLog('Failed to update AI session', () =>
         ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state }),
       );
-      // Read the stored cart again: the attendant may have changed it meanwhile, or this change may have failed.
+      // Read the stored cart again: the AI attendant may have changed it meanwhile, or this change may have failed.
       if (changes === sessionChanges && isSelected(id)) await get().fetchSession(id);
       return isStored;
     },

@@ -5,18 +5,18 @@ import type { CustomerAddress } from './customers';
 import type { NewOrderLine } from './orders';
 
 /**
- * The settings whose keys begin with `ai_`, `zarnzap_` or `global_`. They concern the attendant, WhatsApp, and the
+ * The settings whose keys begin with `ai_`, `zarnzap_` or `global_`. They concern the AI attendant, WhatsApp, and the
  * automatic confirming and printing of orders.
  */
 export type Configuration = SettingsNamed<'ai' | 'zarnzap' | 'global'>;
 /** New values for some settings. Settings that are left out keep their value. */
 export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput<Key> };
 
-/** The order that the attendant is taking in a chat, as far as the customer has described it. */
+/** The order that the AI attendant is taking in a chat, as far as the customer has described it. */
 export interface OrderDraft {
   /**
-   * The id of the order, once the attendant has placed it. Staff can then see the chat's cart, but not change it. Null
-   * before that.
+   * The id of the order, once the AI attendant has placed it. Staff can then see the chat's cart, but not change it.
+   * Null before that.
    */
   orderId: number | null;
   /** True once the customer has said something about a new order. Questions about the last one don't count. */
@@ -41,13 +41,13 @@ export interface BotState {
   orderData?: Partial<OrderDraft>;
 }
 
-/** The cart and the other data that the attendant keeps for a chat. */
+/** The cart and the other data that the AI attendant keeps for a chat. */
 export interface AiSession {
   cart: NewOrderLine[];
   state: BotState;
 }
 
-/** One message in the attendant's simulator, where staff try out its answers. */
+/** One message in the AI attendant's simulator, where staff try out its answers. */
 export interface ChatLine {
   role: 'user' | 'assistant';
   content: string;
@@ -59,7 +59,7 @@ export interface AiChannels {
   /** A second name for `ai:updateConfig`. No screen uses it. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
-  /** Returns an empty cart and state if the attendant knows nothing of the chat yet. */
+  /** Returns an empty cart and state if the AI attendant knows nothing of the chat yet. */
   'ai:sessionGet': (conversationId: number) => AiSession;
   /** Replaces the whole cart, the whole state, or both. What is left out stays as it is. */
   'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => { success: true };
@@ -75,7 +75,7 @@ export interface AiChannels {
   'ai:sendMenu': (request: { conversationId: number; phone?: string }) => Outcome;
 
   /**
-   * Asks the attendant for an answer in the simulator. Nothing is stored or sent. If the attendant fails, `content`
+   * Asks the AI attendant for an answer in the simulator. Nothing is stored or sent. If the attendant fails, `content`
    * says why.
    */
   'ai:simulate': (chat: { message: string; history: ChatLine[] }) => { content: string };

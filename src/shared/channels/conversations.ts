@@ -38,7 +38,7 @@ export interface ConversationQuery {
 export interface ConversationsChannels {
   /** Lists chats, the one with the latest message first. */
   'conversations:list': (query?: ConversationQuery) => ConversationEntry[];
-  /** Counts the unread messages that staff should read. Messages that the attendant answers don't count. */
+  /** Counts the unread messages that staff should read. Messages that the AI attendant answers don't count. */
   'conversations:countUnread': () => number;
   'conversations:get': (
     conversationId: number,
@@ -59,7 +59,7 @@ export interface ConversationsChannels {
     caption?: string;
   }) => { success: true };
   'conversations:markAsRead': (conversationId: number) => { success: true };
-  /** Staff take over the chat. The attendant stops answering, and drops an answer that it is just working on. */
+  /** Staff take over the chat. The AI attendant stops answering, and drops an answer that it is just working on. */
   'conversations:transferToHuman': (conversationId: number) => { success: true };
   'conversations:returnToBot': (conversationId: number) => { success: true };
   'conversations:resolve': (conversationId: number) => { success: true };

@@ -7,11 +7,11 @@ import type { IncomingOrderNews } from './orders';
 export interface NoticeData {
   new_order: IncomingOrderNews;
   new_message: {
-    /** `isAttended` is true if the attendant answers this chat, so that staff needn't. */
+    /** `isAttended` is true if the AI attendant answers this chat, so that staff needn't. */
     conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
     message: { content: string };
   };
-  /** The attendant has passed a WhatsApp chat on to the staff. */
+  /** The AI attendant has passed a WhatsApp chat on to the staff. */
   hand_over: { conversationId: number };
   stuck_order: { orderId: number; minutes: number };
   birthdays: { count: number };

@@ -51,16 +51,16 @@ export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as con
 
 export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'] as const;
 
-/** Why staff were called to a WhatsApp chat that the attendant had answered until then, or should have answered. */
+/** Why staff were called to a WhatsApp chat that the AI attendant had answered until then, or should have answered. */
 export const HAND_OVER_REASONS = [
   'asked', // the customer asked for a person
   'forget', // the customer wants their data deleted
-  'late', // the message arrived so late that the attendant must not answer it any more
+  'late', // the message arrived so late that the AI attendant must not answer it any more
   'restored', // a backup was restored, and nobody knows whether the customer's message or cart was already dealt with
-  'unanswered', // the attendant was switched off before it had answered, or hasn't answered for some minutes
-  'unread', // the customer wrote while the attendant was off, and no staff have read it
-  'failed', // the attendant couldn't answer, because of an error
-  'endless', // the attendant has answered dozens of times in a few minutes: the customer may be a robot
+  'unanswered', // the AI attendant was switched off before it had answered, or hasn't answered for some minutes
+  'unread', // the customer wrote while the AI attendant was off, and no staff have read it
+  'failed', // the AI attendant couldn't answer, because of an error
+  'endless', // the AI attendant has answered dozens of times in a few minutes: the customer may be a robot
 ] as const;
 export type HandOverReason = (typeof HAND_OVER_REASONS)[number];
 export const MESSAGE_DIRECTIONS = ['in', 'out'] as const;

@@ -44,7 +44,7 @@ const TOO_BUSY =
 const TROUBLE =
   'Desculpe, tive um problema técnico. Vou te passar para um atendente humano para continuarmos seu atendimento! 👋';
 
-/** The attendant: an AI that answers customers on WhatsApp, and takes, changes and cancels their orders. */
+/** The AI attendant answers customers on WhatsApp, and takes, changes and cancels their orders. */
 export class AiService {
   getProvider(): GeminiProvider {
     return new GeminiProvider();
@@ -89,8 +89,8 @@ export class AiService {
   }
 
   /**
-   * Answers in the simulator, where staff try out the attendant. Nothing is stored or sent. If it fails, the answer is
-   * the error's text.
+   * Answers in the simulator, where staff try out the AI attendant. Nothing is stored or sent. If it fails, the answer
+   * is the error's text.
    */
   async simulate({ message = '', history = [] }: { message?: string; history?: ChatLine[] } = {}) {
     loggerService.info('AI', 'Simulação iniciada', { message });
@@ -141,7 +141,7 @@ export class AiService {
 
 interface Answer {
   text: string;
-  /** The status of the chat after the reply: 'transferred' if the attendant has handed it over. */
+  /** The status of the chat after the reply: 'transferred' if the AI attendant has handed it over. */
   status: ConversationStatus;
 }
 

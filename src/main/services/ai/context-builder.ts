@@ -19,7 +19,8 @@ import { findSession } from './session';
 
 export interface ActiveOrder extends OrderDetails {
   /**
-   * True if the attendant may change the order: the attendant placed it, it isn't paid, and the food isn't ready yet.
+   * True if the AI attendant may change the order: the attendant placed it, it isn't paid, and the food isn't ready
+   * yet.
    */
   isEditable: boolean;
 }

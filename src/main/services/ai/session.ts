@@ -68,7 +68,7 @@ const orderData = z
   })
   .partial();
 
-/** What the attendant remembers of a chat: the cart, the order so far, and whether the customer was greeted. */
+/** What the AI attendant remembers of a chat: the cart, the order so far, and whether the customer was greeted. */
 export interface StoredSession extends AiSession {
   id: number;
 }
@@ -131,8 +131,8 @@ export function markGreeted(conversationId: number): void {
 }
 
 /**
- * Throws if the attendant has already placed an order from the chat's cart. Staff see the same cart, and would sell the
- * same dishes again.
+ * Throws if the AI attendant has already placed an order from the chat's cart. Staff see the same cart, and would sell
+ * the same dishes again.
  */
 export function refuseIfOrdered(conversationId: number): void {
   const taken = findSession(conversationId)?.state.orderData?.orderId;
@@ -140,7 +140,7 @@ export function refuseIfOrdered(conversationId: number): void {
 }
 
 /**
- * Stores what staff have changed in the cart beside the chat. Throws if the attendant has placed the order in the
+ * Stores what staff have changed in the cart beside the chat. Throws if the AI attendant has placed the order in the
  * meantime: the screen may not show that yet.
  */
 export function changeSession(conversationId: number, change: { cart?: unknown; state?: unknown }): void {
@@ -157,8 +157,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the attendant. If only one
-      // of the two is written, the cart counts, so that the attendant knows what staff have added.
+      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. If only
+      // one of the two is written, the cart counts, so that the attendant knows what staff have added.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

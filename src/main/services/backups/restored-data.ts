@@ -62,7 +62,7 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
 }
 
 /**
- * Hands the open chats of the attendant over to staff. Since the backup, customers may have been answered, or have
+ * Hands the open chats of the AI attendant over to staff. Since the backup, customers may have been answered, or have
  * ordered what is in their carts: staff ask them first.
  */
 function handOverOpenChats(): void {

@@ -34,7 +34,8 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .from(messages)
       .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
       .get();
-    // The attendant must not go on in this chat, because it would use what the former owner of the number has written.
+    // The AI attendant must not go on in this chat, because it would use what the former owner of the number has
+    // written.
     const status = chat.status !== 'bot' ? chat.status : isWaiting ? 'transferred' : 'resolved';
     db.update(conversations)
       .set({ customerId: holderOf(chat.number).id, status })

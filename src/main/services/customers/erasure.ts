@@ -44,7 +44,7 @@ export function eraseCustomer(id: number): void {
   eraseFromOrders(ordered);
   eraseChats(chatIds);
   db.delete(customers).where(eq(customers.id, id)).run();
-  // These log files are deleted, too, because they hold whole chats with the attendant and whole orders from iFood.
+  // These log files are deleted, too, because they hold whole chats with the AI attendant and whole orders from iFood.
   for (const log of ENDLESS_LOGS) afterCommit(() => void deleteFile(log));
 }
 

@@ -16,7 +16,7 @@ export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
 /**
  * In bytes. Beyond this, a log file is renamed to "...-anterior.log", in place of the last one of that name. Otherwise
- * the attendant's log could fill the disk, because every question to the AI contains the whole menu.
+ * the AI attendant's log could fill the disk, because every question to the AI contains the whole menu.
  */
 const LARGEST_LOG = 50 * 1024 * 1024;
 

@@ -16,8 +16,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
 
 /**
- * Sends something for the attendant. While WhatsApp is out of reach it tries again, for an hour at most, and stops as
- * soon as `isWanted` is false. Every try has the same message id, so the customer gets it once.
+ * Sends something for the AI attendant. While WhatsApp is out of reach it tries again, for an hour at most, and stops
+ * as soon as `isWanted` is false. Every try has the same message id, so the customer gets it once.
  */
 export async function sendWhenReachable<Result>(
   send: (id: string) => Promise<Result>,
@@ -38,8 +38,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the attendant, unless `isWanted` becomes false while WhatsApp is out of reach. One transaction stores
- * the text and marks the messages in `answeredIds` as answered, so that a power cut can't cause a second answer.
+ * Sends a text of the AI attendant, unless `isWanted` becomes false while WhatsApp is out of reach. One transaction
+ * stores the text and marks the messages in `answeredIds` as answered, so that a power cut can't cause a second answer.
  */
 export async function say(
   chat: Chat,

@@ -31,7 +31,7 @@ import {
 
 const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /**
- * The most idle chats that one check deals with. When the attendant is switched on for the first time there may be
+ * The most idle chats that one check deals with. When the AI attendant is switched on for the first time there may be
  * thousands, and every screen would get an event for each at the same time.
  */
 const MOST_IDLE_AT_ONCE = 200;
@@ -51,14 +51,14 @@ const processingConversations = new Set<number>();
 /** The downloads of customers' files that are still running, by the id of the message. */
 const arriving = new Map<number, Promise<unknown>>();
 
-/** Makes the attendant wait for a message's file before it answers. */
+/** Makes the AI attendant wait for a message's file before it answers. */
 export function expectFile(messageId: number, arrival: Promise<unknown>): void {
   arriving.set(messageId, arrival);
   void arrival.finally(() => arriving.delete(messageId));
 }
 
 /**
- * Lets the attendant greet and answer a chat in the background, until nothing is left that it may answer. Call it
+ * Lets the AI attendant greet and answer a chat in the background, until nothing is left that it may answer. Call it
  * whenever a chat may have an unanswered message: if there is none, or the chat is for the staff, nothing happens.
  */
 export function attend(conversationId: number): void {
@@ -76,7 +76,9 @@ export function attend(conversationId: number): void {
   })();
 }
 
-/** Greets a new chat and answers all messages that the attendant may answer. Resolves to false if there were none. */
+/**
+ * Greets a new chat and answers all messages that the AI attendant may answer. Resolves to false if there were none.
+ */
 async function takeTurn(conversationId: number): Promise<boolean> {
   const chat = findChat(conversationId);
   const [first] = recentUnanswered(conversationId);
@@ -90,7 +92,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // The message before these was for the staff, who may have sold the cart's dishes. So the attendant begins with an
+  // The message before these was for the staff, who may have sold the cart's dishes. So the AI attendant begins with an
   // empty cart.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
@@ -126,7 +128,7 @@ export const watchIdleChats = (): (() => void) =>
 
 /**
  * Looks after `bot` chats in which nothing has happened for a while. Staff are called if a message is unanswered. Any
- * other chat is closed, but only if the attendant is on: while it is off, staff close the chats themselves.
+ * other chat is closed, but only if the AI attendant is on: while it is off, staff close the chats themselves.
  */
 export async function checkInactivity(): Promise<void> {
   // While WhatsApp is disconnected, a chat is silent only because the customer's messages don't arrive.

@@ -71,14 +71,14 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
         lastMessageAt: sentAt,
         lastMessageId: message.id,
         // The staff who were called have answered. Without this, a chat that was handed over as "late" or "unread"
-        // would go back to the attendant with the customer's next message.
+        // would go back to the AI attendant with the customer's next message.
         ...(sent.sentBy === 'human' && { handOverReason: null }),
       })
       .where(eq(conversations.id, conversationId))
       .returning()
       .get();
     if (sent.sentBy === 'human') {
-      markGreeted(conversationId); // or else the attendant would greet the customer in the middle of a conversation
+      markGreeted(conversationId); // or else the AI attendant would greet the customer in the middle of a conversation
       if (!findOpenChat(customerId)) setStatus(conversationId, 'active');
     }
     afterCommit(() => announce('message:received', message));
@@ -86,7 +86,7 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
   });
 }
 
-/** Call it when staff begin or reopen a chat: the customer's reply then goes to them, not to the attendant. */
+/** Call it when staff begin or reopen a chat: the customer's reply then goes to them, not to the AI attendant. */
 export function reopen(conversationId: number): void {
   markGreeted(conversationId);
   setStatus(conversationId, 'active');

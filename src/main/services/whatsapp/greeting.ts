@@ -16,9 +16,9 @@ import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
 const MENU_PHOTO = '🖼 Cardápio';
 
 /**
- * Sends the texts and photos with which the attendant begins a chat: a greeting, the menu and the link to the web menu.
- * `answeredId` is the message that the greeting answers. If the program ended in the middle of the greeting, the parts
- * that were sent after that message aren't sent again.
+ * Begins a chat for the AI attendant: sends a greeting, the menu and the link to the web menu. `answeredId` is the
+ * message that the greeting answers. If the program ended in the middle of the greeting, the parts that were sent after
+ * that message aren't sent again.
  */
 export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
   const { customer, createdAt } = chat;

@@ -37,7 +37,7 @@ const FILE_ATTEMPTS = 3;
 const FILE_PAUSE_MS = 1000;
 const FILE_LOST = 'O arquivo que o cliente enviou não pôde ser baixado. Peça que envie de novo.';
 
-/** Stores a customer's message, shows it on the screens and lets the attendant answer it. */
+/** Stores a customer's message, shows it on the screens and lets the AI attendant answer it. */
 export function handleIncomingMessage(message: IncomingMessage): void {
   const { id, address, file, deletes } = message;
   if (!isPerson(address)) return loggerService.debug('ZarnZap', `Ignorando evento de sistema/grupo/canal: ${address}`);
@@ -78,7 +78,7 @@ function blankDeleted(externalId: string): void {
   for (const message of blanked) announce('message:updated', message);
 }
 
-/** Stores the message in the customer's open chat, and calls staff if the attendant may not answer it. */
+/** Stores the message in the customer's open chat, and calls staff if the AI attendant may not answer it. */
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
   const now = new Date();
   const chat = openChat(address, readableName(name ?? '') || UNNAMED, now);
@@ -175,7 +175,7 @@ async function failAfterLimit(): Promise<never> {
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-/** Tells the screens and the attendant of a stored message. `type` is the type with which it arrived. */
+/** Tells the screens and the AI attendant of a stored message. `type` is the type with which it arrived. */
 function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const stored = db
     .select({ message: messageColumns, isForStaff: messages.isForStaff })

@@ -40,7 +40,7 @@ export async function sendMenuPhotos(
         const mediaPath = await sendFile(addressOf(chat), photo, id);
         keepSent(chat.id, { content, sentBy, type: 'image', mediaPath });
       };
-      // Staff see an error if WhatsApp can't be reached, and can try again. The attendant waits until it is back.
+      // Staff see an error if WhatsApp can't be reached, and can try again. The AI attendant waits until it is back.
       await (sentBy === 'bot' ? sendWhenReachable(send) : send());
       count++;
     } catch (error) {

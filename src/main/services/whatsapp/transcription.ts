@@ -36,8 +36,8 @@ export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '�
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;
 
 /**
- * The text of a message for the attendant's AI model, which can't hear or see. Voice notes are transcribed and photos
- * described, and the result is stored with the message. Never rejects.
+ * The text of a message for the AI attendant's AI model, which can't hear or see. Voice notes are transcribed and
+ * photos described, and the result is stored with the message. Never rejects.
  */
 export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
   if (type !== 'audio' && type !== 'image') return content;

@@ -1,5 +1,5 @@
 /*
- * Who answers a WhatsApp chat: the attendant (the AI) or the staff? This file holds the rules.
+ * Who answers a WhatsApp chat: the AI attendant (the AI) or the staff? This file holds the rules.
  *
  * The chat's `status` names who answers:
  * - `bot`: the attendant, while it is switched on. While it is off, staff do.
@@ -39,7 +39,7 @@ import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
 import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
 
-/** The attendant answers messages up to this age. Older ones are for the staff. */
+/** The AI attendant answers messages up to this age. Older ones are for the staff. */
 export const OLDEST_ANSWERED_MS = 60 * 60_000;
 
 /**
@@ -52,10 +52,10 @@ const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true
 /** The greeting tells customers to write these words if they want their data deleted. */
 const FORGET_ME = 'excluir meus dados';
 
-/** True if a message is so old that the attendant must not answer it: nobody wants to get last night's order now. */
+/** True if a message is so old that the AI attendant must not answer it: nobody wants to get last night's order now. */
 export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime() - writtenAt > OLDEST_ANSWERED_MS;
 
-/** Why staff must answer a new message, even if the attendant is on. Undefined if the attendant may answer it. */
+/** Why staff must answer a new message, even if the AI attendant is on. Undefined if the attendant may answer it. */
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
   if (plain(text.trim()) === FORGET_ME) return 'forget';
   if (isTooOld(writtenAt, now)) return 'late';
@@ -64,7 +64,7 @@ export function reasonToCallStaff(text: string, writtenAt: number, now: Date): H
   return undefined;
 }
 
-/** True if the attendant is on, and was on already when the customer wrote. */
+/** True if the AI attendant is on, and was on already when the customer wrote. */
 export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   const onSince = readSetting('attendant_on_since');
   // A time in the future means that the computer's clock was set back since: it can't be compared with `writtenAt`.
@@ -72,7 +72,7 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Gives a chat back to the attendant because the customer has written again, but only if staff were called for a
+ * Gives a chat back to the AI attendant because the customer has written again, but only if staff were called for a
  * message that was too old or that nobody had read. All other reasons need a person, whatever the customer writes next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
@@ -81,7 +81,7 @@ export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: b
 
 /**
  * True if staff have read a chat and then forgot to close it or to give it back. After 12 hours of silence the next
- * message begins a new chat. Otherwise the attendant would never answer this customer again.
+ * message begins a new chat. Otherwise the AI attendant would never answer this customer again.
  */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
   unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
@@ -94,14 +94,14 @@ const awaitingMessages = (conversationId: number) =>
     .orderBy(asc(messages.id))
     .all();
 
-/** True for a message of the last hour. The attendant doesn't answer older ones. */
+/** True for a message of the last hour. The AI attendant doesn't answer older ones. */
 export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < OLDEST_ANSWERED_MS;
 
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 /**
- * True if the attendant may answer these messages. Check it again before each step, because meanwhile staff may have
+ * True if the AI attendant may answer these messages. Check it again before each step, because meanwhile staff may have
  * switched the attendant off, taken over the chat or answered, or the customer may have deleted a message. `status` is
  * the one that the chat must still have: 'transferred' if the attendant itself has just handed the chat over and still
  * has to tell the customer.
@@ -130,7 +130,7 @@ export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 
-/** How many answers the attendant has given to each WhatsApp address, and since when they are counted. */
+/** How many answers the AI attendant has given to each WhatsApp address, and since when they are counted. */
 const answerCounts = new Map<string, { since: number; count: number }>();
 
 /**
@@ -157,7 +157,7 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // With the reason "late", the customer's next message would give the chat back to the attendant. So "late" doesn't
+  // With the reason "late", the customer's next message would give the chat back to the AI attendant. So "late" doesn't
   // replace an earlier reason, which may need a person.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
@@ -185,9 +185,9 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * Call it when the attendant was switched off. The messages that it hasn't answered are for the staff now, even after
- * it is switched on again, because staff may be dealing with them. Staff are called to the chats that they haven't
- * read.
+ * Call it when the AI attendant was switched off. The messages that it hasn't answered are for the staff now, even
+ * after it is switched on again, because staff may be dealing with them. Staff are called to the chats that they
+ * haven't read.
  */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
@@ -208,8 +208,8 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Selects the chats whose unread messages are for the staff. A `bot` chat counts only while the attendant is off, or if
- * it has an unanswered message from a time when the attendant was off.
+ * Selects the chats whose unread messages are for the staff. A `bot` chat counts only while the AI attendant is off, or
+ * if it has an unanswered message from a time when the attendant was off.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
@@ -227,7 +227,7 @@ export const markAnswered = (conversationId: number, which?: SQL): void =>
   markAwaiting(conversationId, { awaitsAnswer: false }, which);
 
 /**
- * Staff give a chat back: the attendant answers the messages that are still unanswered. Those from more than an hour
+ * Staff give a chat back: the AI attendant answers the messages that are still unanswered. Those from more than an hour
  * ago count as answered: they are too old for the attendant, and the staff who give the chat back have seen them.
  */
 export function returnToAttendant(conversationId: number): void {

@@ -66,7 +66,7 @@ export interface StatusChipsProps {
   onOpenStore?: (store: StoreName) => void;
 }
 
-/** Small coloured labels with the status of the attendant, the printer and each sales channel. */
+/** Small coloured labels with the status of the AI attendant, the printer and each sales channel. */
 export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: StatusChipsProps) {
   const open = (store: StoreName) => onOpenStore && (() => onOpenStore(store));
   return (
@@ -88,7 +88,9 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
 
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
-/** The attendant shows as active only while WhatsApp is connected, because it can't answer any customer otherwise. */
+/**
+ * The AI attendant shows as active only while WhatsApp is connected, because it can't answer any customer otherwise.
+ */
 function useBotLook(aiEnabled: boolean): Look {
   const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
     reloadOn: ['zarnzap:connected'],

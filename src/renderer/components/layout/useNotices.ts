@@ -21,9 +21,9 @@ export function useNotices(): void {
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
       on('system:reconnected', readAll),
-      // The sidebar shows how many chats wait for staff. The attendant may just have handed one over to them.
+      // The sidebar shows how many chats wait for staff. The AI attendant may just have handed one over to them.
       on('conversation:updated', readChats),
-      // The attendant may have been switched off. The chats that it hasn't answered then wait for staff, too.
+      // The AI attendant may have been switched off. The chats that it hasn't answered then wait for staff, too.
       on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),

@@ -21,7 +21,7 @@ const cart = [
     notes: 'sem cebola',
     extras: [{ name: 'Catupiry', price: 9, quantity: 1 }],
   },
-  { productId: 4, productName: 'Guaraná', unitPrice: 7, quantity: 1 }, // the attendant may leave out notes and extras
+  { productId: 4, productName: 'Guaraná', unitPrice: 7, quantity: 1 }, // the AI may leave out notes and extras
 ];
 const orderOf = (orderData: Partial<OrderDraft>) => readOrder({ cart, state: { orderData } }, FEE);
 

@@ -9,7 +9,7 @@ import { amountDue, linesTotal, lineTotal } from '@shared/utils/order-totals';
 
 import { streetLine } from './address-lines';
 
-/** The order in a chat, which the attendant and staff build together. */
+/** The order in a chat, which the AI attendant and staff build together. */
 export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'paymentMethod' | 'changeFor'> {
   lines: CartLine[];
   /** Null until it is known whether the order is delivered or picked up. */

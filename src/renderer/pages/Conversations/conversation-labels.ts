@@ -44,7 +44,7 @@ const OPEN: StatusLook = {
 };
 
 /**
- * How a chat is shown. While the attendant is off, a chat that is meant for it shows as open, because staff must
+ * How a chat is shown. While the AI attendant is off, a chat that is meant for it shows as open, because staff must
  * answer.
  */
 export const lookOf = (status: ConversationEntry['status'], isAttendantOn: boolean): StatusLook =>

@@ -3,7 +3,7 @@ import { PERSONALITY_TRAIT_GROUPS } from './choices';
 export const MOST_TRAITS = 5;
 
 /**
- * Selects or deselects a trait of the attendant's personality. A trait replaces its opposite. Undefined if
+ * Selects or deselects a trait of the AI attendant's personality. A trait replaces its opposite. Undefined if
  * `MOST_TRAITS` are selected already.
  */
 export function toggleTrait(chosen: string[], id: string): string[] | undefined {

@@ -33,7 +33,7 @@ export const conversations = sqliteTable('conversations', {
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
   /**
-   * Why staff were called to this chat. Null again once one of them has answered, or the attendant has taken over
+   * Why staff were called to this chat. Null again once one of them has answered, or the AI attendant has taken over
    * again.
    */
   handOverReason: text('hand_over_reason', { enum: HAND_OVER_REASONS }),
@@ -67,9 +67,9 @@ export const messages = sqliteTable('messages', {
    * delivers twice is stored once. Null for messages to the customer.
    */
   externalId: text('external_id').unique(),
-  /** True for a customer's message that neither the attendant nor the staff have answered yet. */
+  /** True for a customer's message that neither the AI attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
-  /** True if staff must answer this message: the attendant was off, or was switched off before it had answered. */
+  /** True if staff must answer this message: the AI attendant was off, or was switched off before it had answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
   /** True once staff have read the message. Set only for messages that are `isForStaff`. */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),

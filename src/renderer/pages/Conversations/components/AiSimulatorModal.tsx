@@ -11,7 +11,7 @@ import { MessageText } from './MessageText';
 const says = (content: string): ChatLine => ({ role: 'assistant', content });
 const GREETING = says('Olá! Sou seu simulador local. Como posso ajudar com os testes da IA?');
 
-/** Lets staff try out the attendant by writing as a customer. Nothing is sent to WhatsApp or ordered. */
+/** Lets staff try out the AI attendant by writing as a customer. Nothing is sent to WhatsApp or ordered. */
 export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const { invoke } = useIpc();
   const [typed, setTyped] = useState('');

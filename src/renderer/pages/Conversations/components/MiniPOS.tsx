@@ -30,7 +30,7 @@ type Opened = 'products' | 'address' | 'payment';
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
- * A small counter beside the chat. Staff and the attendant fill the same cart, and each sees what the other changes.
+ * A small counter beside the chat. Staff and the AI attendant fill the same cart, and each sees what the other changes.
  */
 export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { id, customerId } = conversation;
@@ -146,7 +146,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                       isLocked={isLocked}
                       onChange={(changes) =>
                         void changeCart((lines) =>
-                          // The attendant may have replaced this line by another dish in the meantime.
+                          // The AI attendant may have replaced this line by another dish in the meantime.
                           lines[index]?.productId === line.productId ? changeLine(lines, index, changes) : lines,
                         )
                       }
