@@ -35,7 +35,7 @@ const ACTIONS = {
   income: { title: 'Lançar Suprimento', button: 'LANÇAR AGORA', done: 'Entrada lançada!', Fields: MovementFields },
 };
 
-/** The dialog to open or close the register, or to add or take out cash. It always asks for the PIN first. */
+/** The dialog to open or close the register, or to add or take out cash. Staff must enter their PIN first. */
 export function CashierActionModal({ type, onClose, onSuccess }: CashierActionModalProps) {
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);

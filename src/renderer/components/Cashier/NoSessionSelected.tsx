@@ -1,7 +1,6 @@
 import { EmptyState } from '@renderer/ui';
 import { Wallet } from 'lucide-react';
 
-/** Shown instead of a cash session's details until one is selected. */
 export const NoSessionSelected = () => (
   <EmptyState
     icon={Wallet}

@@ -5,7 +5,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 /** Browsers on the restaurant's network receive no events, so they reload the data at this interval. */
 const REFRESH_MS = 30_000;
 
-/** Says whether sales need an open register (`isControlled`), and whether one is open (`isOpen`). */
+/** The register's state: `isControlled` is true if sales need an open register, `canSell` if staff can sell now. */
 export function useCashRegister() {
   const needsRegister =
     useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] }).data?.useCashControl ?? false;
@@ -17,5 +17,4 @@ export function useCashRegister() {
   return { isControlled, isOpen, canSell: !isControlled || isOpen, reload: current.reload };
 }
 
-/** Tells staff why they can't sell. The dialog to open the register usually appears at the same time. */
 export const tellOfClosedRegister = () => toast.invalid('O caixa está fechado. Abra o caixa para realizar vendas.');

@@ -2,7 +2,8 @@ import { cn } from '@renderer/lib/cn';
 import { type ReactNode, useId } from 'react';
 import { Area, type AreaProps, CartesianGrid, Tooltip, type TooltipProps } from 'recharts';
 
-/** The shared parts of all charts. Animations are off, because a growing bar shows wrong values until it is done. */
+// This file contains the parts that all charts share. All charts set `isAnimationActive` to false, because a bar that
+// is still growing shows a wrong value.
 
 const TEXT = { fill: 'var(--color-muted)', fontSize: 13 };
 
@@ -10,7 +11,7 @@ const TEXT = { fill: 'var(--color-muted)', fontSize: 13 };
 export const AXIS = { axisLine: false, tickLine: false, tick: TEXT } as const;
 
 const number = new Intl.NumberFormat('pt-BR');
-/** "14.000" */
+/** Formats a number for an axis, with a point after the thousands: "14.000". */
 export const formatTick = (value: number): string => number.format(value);
 
 /** Shortens a long name for an axis. The chart's tooltip shows the full name. */

@@ -63,7 +63,7 @@ export function CustomerConversations({ request }: { request: RequestState<Conve
 function Messages({ conversationId }: { conversationId: number }) {
   const messages = useRequest(IpcChannel.CONVERSATIONS_GET_MESSAGES, [{ conversationId }]);
   return (
-    // `flex-col-reverse` makes the browser show the last message first.
+    // `flex-col-reverse` makes the list open scrolled down to its end, where the last message is.
     <div className="border-line bg-sunken flex h-80 flex-col-reverse overflow-y-auto border-t p-3">
       <Loaded request={messages}>
         {(list) =>

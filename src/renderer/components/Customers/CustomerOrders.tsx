@@ -47,9 +47,7 @@ export function CustomerOrders({ request }: { request: RequestState<CustomerOrde
   );
 }
 
-/**
- * The details of an order. The order from the list is shown first. It has no extras, so the whole one is loaded, too.
- */
+/** Shows an order's details. `order` comes from the list and has no extras, so the complete order is loaded. */
 function OpenedOrder({ order, onClose }: { order: CustomerOrder; onClose: () => void }) {
   const details = useRequest(IpcChannel.ORDERS_GET, [order.id]);
   return <OrderModal order={details.data ?? order} onClose={onClose} />;

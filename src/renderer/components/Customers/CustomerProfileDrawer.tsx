@@ -29,7 +29,7 @@ interface CustomerProfileDrawerProps {
   customer: Customer;
   tab: ProfileTab;
   onTabChange: (tab: ProfileTab) => void;
-  /** Called when a change of the customer was saved. */
+  /** Called after the customer's changed data has been saved. */
   onUpdate: () => unknown;
   onClose: () => void;
 }

@@ -14,7 +14,10 @@ interface NewCustomerModalProps {
   onClose: () => void;
 }
 
-/** Adds a customer during a sale. If the phone number belongs to a known customer, that one is updated. */
+/**
+ * Adds a customer during a sale. If a customer with this phone number is already stored, that one is updated. A new
+ * name must then be confirmed.
+ */
 export function NewCustomerModal({
   initialName = '',
   initialPhone = '',
@@ -63,7 +66,7 @@ export function NewCustomerModal({
       onClose={onClose}
       onSubmit={save}
       busy={saving}
-      // If name and phone are filled in already, only the address is missing.
+      // If the name and the phone number are already filled in, begin with the address.
       initialFocus={initialName && initialPhone ? addressField : undefined}
       footer={
         <>

@@ -48,7 +48,7 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
           title="O Cliente solicitou o cancelamento deste pedido"
           action={
             <div className="flex flex-wrap gap-2">
-              {/* The page "Negociações" shows more details, such as photos, and lets staff make a counter-offer. */}
+              {/* On the page "Negociações", staff see more details, such as photos, and can make a counter-offer. */}
               {order.externalCancellationDisputeId && (
                 <Button variant="ghost" onClick={() => navigate('/disputes')}>
                   Ver Negociação

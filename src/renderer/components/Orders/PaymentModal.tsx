@@ -37,7 +37,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** The preselected time of payment for a delivery or pickup: "paid" is now, any other value is at the handover. */
+  /** For deliveries and pickups: "paid" preselects that the customer pays now, any other value that they pay later. */
   paymentStatus?: PaymentStatus | null;
 }
 
@@ -178,7 +178,7 @@ export function PaymentModal({
               className="max-sm:*:px-1 max-sm:*:text-sm"
             />
           )}
-          {/* These buttons stand above the amounts, so that they don't move when the field for cash appears there. */}
+          {/* These buttons are above the amounts, so that they don't move when the field for cash appears below. */}
           <RadioGroup
             label="Forma de Pagamento"
             columns={2}

@@ -5,8 +5,8 @@ import { changeToGive } from '@shared/utils/order-totals';
 import type { CloseBillResult } from './PaymentModal';
 
 /**
- * Options for the message after a payment that show the change once more. The payment dialog, which showed it before,
- * has closed by the time the cashier counts the coins. Undefined if there is no change.
+ * Toast options that show how much change the customer gets back. The payment dialog shows it, too, but has closed by
+ * the time the cashier counts the coins. Undefined if there is no change.
  */
 export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,

@@ -4,7 +4,7 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 export type OptionGroup = ProductDetails['extraGroups'][number];
 
 export interface Choices {
-  /** The ids of the chosen options for each option group's id, in the order in which they were chosen. */
+  /** For each option group's id, the ids of its chosen options. The option that was chosen first comes first. */
   options: Record<number, number[]>;
   /** The quantity of each extra by its id, for one unit of the product. */
   extras: Record<number, number>;

@@ -36,7 +36,7 @@ export function readOrder(session: AiSession, restaurantFee: number): ChatOrder 
   return { lines, orderId, orderType, address, paymentMethod, changeFor, subtotal, deliveryFee, total };
 }
 
-/** The summary that is sent to the customer for confirmation. Its amounts add up to its total. */
+/** The message that asks the customer to confirm the order. Its prices include the extras and add up to the total. */
 export function summarize({ lines, orderType, deliveryFee, total, address }: ChatOrder): string {
   return [
     '🛒 *Resumo do Pedido*',

@@ -18,7 +18,7 @@ function changeDraft(conversationId: number, changes: Partial<Draft>): void {
   useDrafts.setState((drafts) => ({ [conversationId]: { ...(drafts[conversationId] ?? EMPTY), ...changes } }));
 }
 
-/** Adds a file to the unsent answer in a chat. */
+/** Adds a file to the unsent answer in a chat. If it is too large for WhatsApp, shows an error instead. */
 export function attach(conversationId: number, file: File | undefined): void {
   if (!file) return;
   if (file.size > LARGEST_CHAT_FILE) {

@@ -5,7 +5,7 @@ import { useSearchParams } from 'react-router';
 
 import { attach } from './drafts';
 
-/** Keeps the chats up to date while the page is open. If the page's address names a chat, it is opened. */
+/** Keeps the chats up to date while the page is open. Also handles links to a chat and files dropped on the window. */
 export function useChatDesk(): void {
   const { on } = useIpc();
   useLinkedConversation();
@@ -36,10 +36,10 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
-      // The cart has the menu's prices, and is emptied when its order is finished: so both events may change it.
+      // Both events may change the cart: its prices come from the menu, and it is emptied when its order is finished.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
-      // The list shows the customers' names, and the cart the customer's address.
+      // Reload the list of chats, which shows the customers' names, and the cart, which shows the customer's address.
       on('customers:updated', () => {
         void desk().fetchConversations();
         readSession();
@@ -55,8 +55,8 @@ export function useChatDesk(): void {
 }
 
 /**
- * Notices lead to an address such as "/conversations?id=7". Opens that chat and removes the id from the address, so
- * that staff can open another chat.
+ * Opens the chat whose id is in the URL, such as "/conversations?id=7" after a click on a notice. Then removes the id
+ * from the URL, so that staff can open another chat.
  */
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();

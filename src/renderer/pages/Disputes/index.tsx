@@ -24,10 +24,11 @@ export default function DisputesPage() {
   const shown = useMemo(() => filterDisputes(disputes, { search, isHistory }, now), [disputes, search, isHistory, now]);
   const selected = shown.find(({ id }) => id === chosenId);
 
-  // The first dispute opens by itself. When an open dispute leaves the list, no other one takes its place, because
-  // staff might press a button that now belongs to another dispute. In a narrow window no dispute opens by itself,
-  // because it would hide the list.
+  // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
+  // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
+  // When an open dispute leaves the list, don't open the next one: staff might press a button that now belongs to
+  // another dispute. Only after the list was empty, a new dispute opens by itself again.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

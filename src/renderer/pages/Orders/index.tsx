@@ -42,7 +42,7 @@ export default function OrdersPage() {
   const cash = useCashRegister();
   const isAutoConfirmed = useAutoConfirm();
 
-  // The open dialogs. A later one in this list is shown on top of the earlier ones.
+  // Each dialog has its own state, because two can be open at once, such as the payment on top of an order's details.
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [historyFilters, setHistoryFilters] = useState<HistoryFilters>({ search: '', status: 'all', channel: 'all' });
   const [details, setDetails] = useState<ShownOrder | null>(null);
@@ -91,7 +91,7 @@ export default function OrdersPage() {
         />
         <div className="flex flex-wrap items-center gap-2 max-sm:order-2 max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
-          {/* While the register is closed, the button looks disabled, but still explains that when it is clicked. */}
+          {/* While the register is closed, this button looks disabled, and a click on it explains the reason. */}
           <Button
             variant={cash.canSell ? 'primary' : 'secondary'}
             icon={Plus}

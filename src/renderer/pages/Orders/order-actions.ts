@@ -83,8 +83,8 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
   }
 
   /**
-   * Handles the button on an order's card. The card doesn't show the scheduled time, so this asks for confirmation
-   * before a scheduled order is prepared hours too early.
+   * Handles the button on an order's card. If the order is scheduled for later, staff must confirm that its preparation
+   * starts now, because the card doesn't show the scheduled time.
    */
   async function act(order: ShownOrder) {
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
@@ -131,7 +131,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     // Send the order's own service fee. The dialog doesn't know it, because `billOf` included it in the goods.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
-    // The payment may have been refused because the total has changed. Ask again with the current one.
+    // The payment may have been refused because the order's total has changed. Ask again with the current total.
     if (!isPaid) return askPayment(order);
     ask(null);
     updateDetails(order.id, null);

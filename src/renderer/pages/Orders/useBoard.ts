@@ -9,7 +9,7 @@ const REFRESH_MS = 30_000;
 /** More open orders than any restaurant has, so the board is always complete. */
 const MOST_ORDERS = 2_000;
 
-/** Loads all open orders, newest first. */
+/** Loads all open orders that match the search, newest first. */
 export function useOpenOrders(search: string) {
   const orders = useRequest(IpcChannel.ORDERS_LIST, [{ search, status: [...ACTIVE_STATUSES], limit: MOST_ORDERS }], {
     reloadOn: ['order:new', 'order:statusChanged', 'orders:updated'],

@@ -77,9 +77,9 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // If the answer gets lost and staff send the sale again, `idOf` must return the same id, or it would be recorded
-    // twice. So `named` must not change in between. It has the original prices from `begun` instead of the current
-    // ones, and only the customer's id and address, because the sale itself changes the rest of their record.
+    // If the response gets lost, staff send the sale again. It must then have the same id, or it would be recorded
+    // twice. `idOf` returns the same id only for the same data, so `named` leaves out what may have changed: the menu's
+    // current prices, and all data of the customer except the id and the address.
     const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(named) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

@@ -45,7 +45,7 @@ test.each([
   ['type=eat_in', 'pickup', null],
   ['type=delivery', 'delivery', null],
   ['mode=table&table=7&type=delivery', 'table', 7],
-  ['mode=table&table=abc', 'pickup', null], // without a valid table, no screen would show a table's order
+  ['mode=table&table=abc', 'pickup', null], // no valid table number: no screen would show a table's order without one
 ])('the URL "/pos?%s" starts a sale of the type "%s" for table %s', (query, orderType, tableNumber) => {
   expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
 });

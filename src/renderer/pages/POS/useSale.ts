@@ -6,14 +6,15 @@ import { useLocation, useNavigate } from 'react-router';
 import type { Sale } from './sale';
 
 /**
- * A sale with the function that creates its request id. If the sale is recovered and sent again, the id is the same.
+ * A sale with the function that creates its request id. They are kept together: a sale that is recovered and sent again
+ * has the same id, so it is recorded only once.
  */
 interface Cart {
   sale: Sale;
   idOf: ReturnType<typeof requestIds>;
 }
 
-/** The sale that "Recuperar" has just restored: the next sale screen starts with it. */
+/** The sale that staff have just recovered with the button "Recuperar". The next sale screen starts with it. */
 let recovered: Cart | null = null;
 
 /**
@@ -37,7 +38,7 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // This replaces a sale that was started in the meantime, which can then be recovered in the same way.
+        // If staff have started another sale in the meantime, this one replaces it, and a message offers to recover it.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };

@@ -2,7 +2,8 @@ import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
 /**
- * The rules for delivery fees. The fees of all three modes are stored, so that switching the mode loses none of them.
+ * The rules for delivery fees. There are three modes: a fixed fee, fees by distance and fees by district. The fees of
+ * all three are stored, so that none are lost when the mode is switched.
  */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
   /** True if customers may pick up their orders at the restaurant. */

@@ -8,10 +8,7 @@ import { Link, useNavigate, useSearchParams } from 'react-router';
 import { tabPath } from './tab-path';
 import { findTab, SETTINGS_GROUPS, type SettingsTab } from './tabs';
 
-/**
- * The settings page with its list of tabs. The open tab is only stored in the address, so that other pages can link to
- * it.
- */
+/** The settings page with its list of tabs. The URL contains the open tab, so that other pages can link to it. */
 export default function SettingsPage() {
   const [query] = useSearchParams();
   const navigate = useNavigate();

@@ -1,2 +1,2 @@
-/** The address of a settings tab, given its label, such as "Mesas". */
+/** The URL of a settings tab. `name` is the tab's label, such as "Mesas". */
 export const tabPath = (name: string): string => `/settings?tab=${encodeURIComponent(name)}`;

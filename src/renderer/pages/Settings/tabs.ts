@@ -18,7 +18,7 @@ import {
 import { type ComponentType, lazy } from 'react';
 
 export interface SettingsTab {
-  /** The tab's label and heading. `?tab=` in the address uses it, too. */
+  /** The tab's label and heading. It is also the `tab` parameter in the page's URL. */
   name: string;
   description: string;
   icon: LucideIcon;
@@ -142,7 +142,7 @@ export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
 
 const TABS = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs);
 
-/** The tab for the `tab` parameter of an address. Names from older links work, too. The default is the first tab. */
+/** The tab for the `tab` parameter of a URL. Names from older links work, too. The default is the first tab. */
 export function findTab(query: string | null): SettingsTab {
   const wanted = decode(query ?? '')
     .toLowerCase()

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { loadImage } from './table-cards';
 
-/** Loads the image at an address. Null until it is loaded, and also if that fails. */
+/** Loads the image at a URL. Null until it is loaded, and also if that fails. */
 export function useImage(address: string): HTMLImageElement | null {
   const [loaded, setLoaded] = useState<{ address: string; image: HTMLImageElement | null }>();
   useEffect(() => {

@@ -6,15 +6,14 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 /**
- * The address of the restaurant's web menu, and a function to change it. The address is undefined if there is no web
- * menu.
+ * The link to the restaurant's web menu, and a function to change it. The link is undefined if there is no web menu.
  */
 export function useWebMenuLink() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
   const { data, reload } = useRequest('license:getSlug', []);
 
-  /** Requests a new address with the restaurant's current name in it. The old address stops working at once. */
+  /** Requests a new link with the restaurant's current name in it. The old link stops working at once. */
   async function renew(restaurantName: string) {
     if (!restaurantName) {
       toast.error('Informe o nome do restaurante antes de atualizar o link.');

@@ -17,7 +17,7 @@ const LOOKS: Record<CashMovement['type'], Look> = {
   reconcile: { title: 'Conferência Gerencial', icon: ShieldCheck, tint: 'tint-info' },
 };
 
-/** The look of a refund by card, Pix or a marketplace, which didn't take cash from the drawer. */
+/** The title and icon of a refund for which no cash was taken from the drawer: by card, by Pix or by a marketplace. */
 const REFUND: Look = { title: 'Reembolso em cartão, Pix ou app', icon: Undo2, tint: 'tint-muted' };
 
 const shortDay = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });

@@ -69,7 +69,7 @@ export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose
             Limpar Chat
           </Button>
         </div>
-        {/* `flex-col-reverse` makes the browser show the end of the chat first. */}
+        {/* `flex-col-reverse` keeps the chat scrolled down to its end, where the last message is. */}
         <div className="bg-canvas flex min-h-0 flex-1 flex-col-reverse overflow-y-auto p-4">
           <ol aria-live="polite" className="mb-auto flex flex-col gap-2">
             {lines.map(({ role, content }, index) => (

@@ -164,7 +164,7 @@ function MenuPhotos({ stored }: { stored: string[] }) {
         <h3 id="menu-photos" className="text-sm font-semibold">
           Imagens do Cardápio
         </h3>
-        {/* Photos are chosen from the disk of the computer that runs ZarnFood, so other browsers have no button. */}
+        {/* Hidden in browsers on other devices, because the photos are chosen from the disk of this computer. */}
         {isDesktop() && (
           <Button size="sm" icon={ImagePlus} onClick={add} title="Carregar Cardápio">
             Cardápio

@@ -54,7 +54,7 @@ export function ConversationList({ className }: { className?: string }) {
 
   function onSearchKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
-    // The focus moves to another field, which would get this key press, too: a line break in the next answer.
+    // Without this, the Enter key would also reach the text field of the chat that opens, and add a line break there.
     event.preventDefault();
     if (event.key === 'ArrowDown') list.current?.querySelector('button')?.focus();
     else if (shown[0]) void selectConversation(shown[0].id);

@@ -7,7 +7,7 @@ interface FilePictureProps {
   className?: string;
 }
 
-/** Shows a picture that isn't sent yet, from a file on this computer. */
+/** Shows a preview of a file that isn't sent yet: the picture itself, or an icon for any other file. */
 export function FilePicture({ file, alt, className }: FilePictureProps) {
   const show = useCallback(
     (picture: HTMLImageElement) => {

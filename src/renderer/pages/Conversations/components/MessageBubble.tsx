@@ -7,7 +7,7 @@ import { MessageText } from './MessageText';
 
 export const BUBBLE = 'max-w-[70%] rounded-lg px-3 py-1.5 wrap-anywhere';
 
-/** The look of a message by its sender. Messages from staff have a full colour, automatic ones only a tint. */
+/** The CSS classes of a message, by its sender. Messages from staff have a strong colour, automatic ones a pale one. */
 const LOOKS = {
   customer: 'self-start rounded-bl-sm bg-surface shadow-sm',
   bot: 'self-end rounded-br-sm border tint-brand tinted text-ink',

@@ -23,8 +23,8 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
   /**
-   * The id of the last message at the time when staff scrolled up. A button shows how many have come since. Null while
-   * the list is at its end.
+   * The id of the last message at the time when staff scrolled up. A button shows how many newer messages there are.
+   * Null while the list is at its end.
    */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 
@@ -43,7 +43,7 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   }
   const showLast = () => frame.current?.scrollTo({ top: 0 });
 
-  // When staff send a message, the list shows it, wherever it was scrolled to.
+  // When staff send a message, scroll down to it, even if they were reading older messages.
   const lastWritten = outgoing.at(-1)?.id;
   useEffect(() => {
     if (lastWritten) showLast();
@@ -51,7 +51,7 @@ export function MessageList({ conversationId }: { conversationId: number }) {
 
   return (
     <div className="bg-canvas relative min-h-0 flex-1">
-      {/* `flex-col-reverse` makes the browser show the end first, and stay there while pictures load. */}
+      {/* `flex-col-reverse` makes the list open scrolled down to its end, and stay there while pictures load. */}
       <div
         ref={frame}
         onScroll={onScroll}

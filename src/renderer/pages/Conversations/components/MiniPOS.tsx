@@ -24,13 +24,15 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * Makes the request ids of the sales, for each chat. It outlives this component: if staff open another chat before a
- * sale is answered, come back and sell again, the id is the same, and the order isn't placed twice.
+ * For each chat, the function that creates the ids of its sale requests. It is stored outside the component, because
+ * staff may open another chat while a sale is being sent. If they come back and send the same sale again, it gets the
+ * same id, and the order isn't placed twice.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
- * A small counter beside the chat. Staff and the AI attendant fill the same cart, and each sees what the other changes.
+ * A small sale screen beside the chat. Staff and the AI attendant fill the same cart, and each sees what the other
+ * changes.
  */
 export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { id, customerId } = conversation;
@@ -47,7 +49,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
   useEffect(() => void load(), [load]);
 
-  /** Changes the cart. It is read anew each time, so that two quick clicks count as two changes. */
+  /** Changes the cart. Each change begins with the latest cart from the store, so that two quick clicks both count. */
   const changeCart = useCallback(
     async (change: (lines: CartLine[]) => CartLine[]) => {
       const current = sessionOf(id);
@@ -75,7 +77,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
       toast.error('O pedido não pôde ser alterado. Tente de novo.');
   }
 
-  // The restaurant's data hold the delivery fee. Without it a delivery would be too cheap, so nothing can be sold.
+  // Nothing can be sold without the cart, or without the restaurant's data: they contain the delivery fee.
   if (hasFailed || restaurant.error) {
     const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
@@ -214,8 +216,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 }
 
 /**
- * The cart of a chat, as long as that chat is open. Otherwise undefined: a dish whose options were slow to load must
- * not get into another customer's cart.
+ * The AI session of a chat, which contains the cart. Undefined if staff have opened another chat: a dish whose options
+ * were slow to load must not get into another customer's cart.
  */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();

@@ -17,7 +17,7 @@ interface PendingFileProps {
 export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: PendingFileProps) {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // Sending moves the focus to the text field below, which would get this key press, too: as a line break.
+    // Without this, the Enter key would also reach the text field, which gets the focus, and add a line break.
     event.preventDefault();
     onSend();
   }

@@ -17,7 +17,9 @@ interface AnswerFormProps {
   children: ReactNode;
 }
 
-/** Moves the focus to the form's first field, because the button that had the focus has disappeared. */
+/**
+ * Focuses the form's first field. Otherwise nothing has the focus, because the form replaces the button that opened it.
+ */
 const focusFirst = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('textarea, [role=radio]')?.focus();
 
 function AnswerForm({ title, confirm, onCancel, children }: AnswerFormProps) {

@@ -126,8 +126,8 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 }
 
 /**
- * Marks a finished dispute as read as soon as it is shown. If the deadline passes after the customer's reply
- * (ALTERNATIVE_REPLIED), staff mark the dispute with the button instead.
+ * Marks a finished dispute as read as soon as it is shown. Staff must press a button for that only if marking has
+ * failed, or if the customer replied (ALTERNATIVE_REPLIED) and nobody answered before the deadline.
  */
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);

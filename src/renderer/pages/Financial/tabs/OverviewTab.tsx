@@ -110,7 +110,7 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
               <strong className="text-xl text-(--tint)">{formatCurrency(netBalance)}</strong>
             </p>
           </div>
-          {/* Only in the program's own window, because the exported file is saved and opened on this computer. */}
+          {/* Hidden in browsers on other devices, because the file is saved and opened on this computer. */}
           {isDesktop() && (
             <Button variant="primary" icon={FileText} onClick={exportStatement}>
               Exportar DRE
@@ -124,8 +124,8 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
 }
 
 /**
- * Shows how much customers paid online at the marketplaces for orders that no payout in the books includes. The buttons
- * lead to the setting that books payouts automatically.
+ * Shows the total of the orders that customers paid online to a marketplace, but whose payout to the restaurant isn't
+ * in the books. The buttons lead to the setting that adds future payouts automatically.
  */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();

@@ -17,7 +17,7 @@ import {
 } from '../todays-orders';
 
 interface HistoryModalProps {
-  /** The filters are stored in the order board, so that they are still set when the dialog is opened again. */
+  /** The page keeps the filters while the dialog is closed, so that they are still set when it is opened again. */
   filters: HistoryFilters;
   onFilter: (filters: HistoryFilters) => void;
   onClose: () => void;

@@ -7,7 +7,7 @@ const SALES: { label: string; type: string; icon: LucideIcon }[] = [
   { label: 'Entrega', type: 'delivery', icon: Motorbike },
 ];
 
-/** Asks for the kind of sale and opens the sale screen, which returns to the order board afterwards. */
+/** Asks for the kind of sale and opens the sale screen. When the sale is finished, that screen returns to this page. */
 export function NewOrderDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
   return (

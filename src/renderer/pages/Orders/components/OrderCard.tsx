@@ -38,7 +38,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
       {alert && (
         <span className="ring-danger pointer-events-none absolute inset-0 z-10 animate-pulse rounded-lg ring-4 ring-inset" />
       )}
-      {/* Fills the card behind its other content, so a click anywhere except on the other button opens the order. */}
+      {/* This button fills the whole card, behind its text and the button for the next status. It opens the order. */}
       <button
         type="button"
         aria-label={`Abrir pedido ${order.id}`}
@@ -112,7 +112,7 @@ function WaitingTime({ createdAt }: { createdAt: string }) {
   const minutes = minutesSinceCreation(createdAt, useNow());
   return (
     <span className={cn('flex items-center gap-1 font-semibold whitespace-nowrap', URGENCY[urgencyOf(minutes)])}>
-      {/* Hidden in narrow columns, where it doesn't fit beside "PENDENTE". */}
+      {/* The clock is hidden in narrow columns, where it doesn't fit beside the word "PENDENTE". */}
       <Clock aria-hidden className="size-4 max-xl:hidden" />
       {formatElapsedMinutes(minutes)} min
     </span>

@@ -17,7 +17,7 @@ export function QuestionDialog({ question: { name, order }, actions, onClose }: 
     case 'payment':
       return (
         <PaymentModal
-          // If the total changes, reset the dialog.
+          // If the order's total changes, the new key makes React create the dialog again, with the new amount.
           key={order.total}
           mode="receive"
           bill={billOf(order)}

@@ -119,7 +119,7 @@ const Received = ({ payment: { method, total, count }, share }: { payment: Sales
 
 const moment = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'medium' });
 
-/** "25/12/2026, 18:30:07" */
+/** Formats a stored time as "25/12/2026, 18:30:07". */
 function formatMoment(stored: string): string {
   const date = parseDbDate(stored);
   return date ? moment.format(date) : '';

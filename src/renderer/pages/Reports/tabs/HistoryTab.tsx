@@ -8,7 +8,7 @@ import { useState } from 'react';
 
 import { NothingToReport } from './shared';
 
-/** Orders loaded at once. A year may have hundreds of thousands. */
+/** The number of orders that are loaded at a time, because a year may have hundreds of thousands. */
 export const HISTORY_PAGE = 100;
 
 interface HistoryTabProps {
@@ -20,7 +20,8 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // The older pages belong to one version of `data`. When the report is reloaded, only its first page is shown again.
+  // `older` contains the pages after the first one. When the report is reloaded, there is a new `data` with the first
+  // page, and the older pages are hidden until they are loaded again.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
@@ -89,7 +90,7 @@ export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps
 
 const moment = new Intl.DateTimeFormat('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
 
-/** "25/12/2026 18:30" */
+/** Formats a stored time as "25/12/2026 18:30". */
 function formatMoment(stored: string): string {
   const date = parseDbDate(stored);
   return date ? moment.format(date).replace(',', '') : '';

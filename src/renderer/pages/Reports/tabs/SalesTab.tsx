@@ -119,5 +119,5 @@ function describeMissing(sales: SalesOfPeriod[]): string {
   return missing.length > 0 ? `, sem ${missing.map(channelLabel).join(' e ')}` : '';
 }
 
-/** "25/12" */
+/** Formats a day as "25/12". */
 const dayAndMonth = (day: string): string => formatDay(day).slice(0, 5);

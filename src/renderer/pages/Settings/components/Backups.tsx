@@ -103,7 +103,7 @@ export function Backups() {
                         {(file.size / 1024).toFixed(1)} KB • {file.filename}
                       </p>
                     </div>
-                    {/* The back end lets no browser on the network restore or delete a backup. */}
+                    {/* Hidden in browsers on other devices: the back end refuses these two actions to them. */}
                     {isDesktop() && (
                       <>
                         <Button size="sm" onClick={() => restore(file)}>

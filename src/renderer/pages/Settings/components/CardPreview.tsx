@@ -6,7 +6,7 @@ import { type CardContent, type CardDesign, drawCard, FORMATS } from '../table-c
 import { useImage } from '../useImage';
 
 interface CardPreviewProps extends Omit<CardContent, 'code'> {
-  /** The address in the QR code. Null until it is known. */
+  /** The web menu's URL for this table, which the QR code contains. Null until it is known. */
   address: string | null;
   design: CardDesign;
 }

@@ -12,7 +12,7 @@ import { Coupons } from './digital-menu/Coupons';
 import { MenuAddress } from './digital-menu/MenuAddress';
 import { Notices } from './digital-menu/Notices';
 
-/** The settings of the web menu: its address, its coupons and the notices that customers see there. */
+/** The settings of the web menu: its link, its coupons and the notices that it shows to customers. */
 export default function DigitalMenuTab() {
   const { invoke } = useIpc();
   const navigate = useNavigate();

@@ -29,7 +29,7 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {/* After WhatsApp has ended the connection, the button stays: pressing it removes the warning about that. */}
+        {/* Also shown after WhatsApp itself has ended the connection: a click then removes the warning about that. */}
         {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão

@@ -7,7 +7,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { ChefHat, type LucideIcon, MonitorSmartphone, RefreshCw, Smartphone, Utensils } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-/** Shows the addresses at which phones, kitchen displays and remote counters reach this computer. */
+/** Shows the URLs at which phones, kitchen displays and remote counters open ZarnFood, as QR codes. */
 export default function NetworkTab() {
   const { data: status, loading, reload } = useRequest(IpcChannel.NETWORK_GET_STATUS, [], { every: 30_000 });
   const { ip, port, running = false, urls } = status ?? {};

@@ -11,8 +11,8 @@ const METHODS = [
 ] as const;
 
 /**
- * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The selected button can be pressed
- * again: after the store was disconnected and connected again, 99Food may still use the other method.
+ * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The selected method can be chosen
+ * again, because 99Food may use the other one after the store was disconnected and connected again.
  */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();

@@ -19,7 +19,7 @@ export function NineFoodPairing() {
     const answer = await orReason(invoke(IpcChannel.NINEFOOD_GET_BIND_URL, {}), 'Erro ao gerar link de vinculação.');
     if (!answer) return;
     setAddress(answer.url);
-    // In a browser on the network, the user clicks the link that this page now shows.
+    // ZarnFood's own window opens 99Food's page at once. In a browser, the user must click the link that is shown now.
     if (!isDesktop()) return;
     const request = invoke(IpcChannel.COMMON_OPEN_EXTERNAL_URL, answer.url);
     if (await orToast(request, 'A página não abriu sozinha')) {

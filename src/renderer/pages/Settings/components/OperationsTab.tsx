@@ -53,8 +53,8 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // If no delivery rules are stored yet, the first save stores all that the form shows, even unchanged ones. Ask
-    // again first, because another window may have stored some meanwhile: then only this form's changes are sent.
+    // If no delivery rules are stored yet, store all rules that the form shows, even unchanged ones. Another window may
+    // have stored rules since this form was opened, so check that first. In that case, send only this form's changes.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {

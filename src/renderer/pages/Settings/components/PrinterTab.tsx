@@ -96,7 +96,7 @@ function Rules() {
   async function write(changes: Partial<Configuration>) {
     const answer = await orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     if (!('global_auto_print' in changes)) return answer;
-    // The printer's settings hold a copy of this setting, but only `global_auto_print` decides what is printed.
+    // Also update the copy in the printer's settings. Only `global_auto_print` decides what is printed.
     return invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: changes.global_auto_print !== 'none' });
   }
 

@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 
 const COPIED_MS = 2000;
 
-/** Shows the address of the restaurant's web menu, with a button to copy it. */
+/** Shows the link to the restaurant's web menu, with buttons to copy the link and to upload the current menu. */
 export function MenuAddress() {
   const { invoke } = useIpc();
   const address = useRequest('license:getSlug', []).data?.address;

@@ -12,10 +12,9 @@ interface CatalogExchangeProps {
    * user imports or replaces that menu.
    */
   isUndecided?: boolean;
-  /**
-   * The props for the download button, from `buttonProps` of `useTasks`. `upload` is the same for the upload button.
-   */
+  /** Props for the button that imports the marketplace's menu. They come from `buttonProps` of `useTasks`. */
   download: { loading: boolean; disabled: boolean };
+  /** Props for the button that replaces the marketplace's menu. They come from `buttonProps` of `useTasks`. */
   upload: { loading: boolean; disabled: boolean };
   onDownload: (wipeLocal: boolean) => unknown;
   onUpload: () => unknown;

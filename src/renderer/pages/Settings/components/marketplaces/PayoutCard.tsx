@@ -81,8 +81,8 @@ interface PayoutFieldProps {
 }
 
 /**
- * A field that saves its number when the user leaves it. Until then the typed number is kept apart from the stored one:
- * a half-typed fee must not be used, and a reload must not overwrite it.
+ * A field that saves its number when the user leaves it, so that a half-typed fee is never used. Until then, the number
+ * is only in `typed`, where a reload of the settings can't overwrite it.
  */
 function PayoutField({ name, label, settings, onSave }: PayoutFieldProps) {
   const stored = payoutNumber(settings, name);
