@@ -20,11 +20,14 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
-])('the timeline of %s (%o) has %i steps and a progress of %d', (_, order, steps, progress) => {
-  const timeline = timelineOf(order as Order);
-  expect(timeline).toHaveLength(steps);
-  expect(progressOf(timeline)).toBeCloseTo(progress);
-});
+])(
+  'an order’s progress is that of its last step that is done: for %s (%o) with %i steps, it is %d',
+  (_, order, steps, progress) => {
+    const timeline = timelineOf(order as Order);
+    expect(timeline).toHaveLength(steps);
+    expect(progressOf(timeline)).toBeCloseTo(progress);
+  },
+);
 
 test.each([
   [null, 'Retirada ou Balcão'],
@@ -34,9 +37,11 @@ test.each([
   ['{"streetName":"Rua A","streetNumber":"5","complement":"","city":"Curitiba"}', 'Rua A, 5, Curitiba'],
   ['null', 'Endereço não identificado'],
   ['{}', 'Endereço não identificado'],
-])('the stored address %s is shown as "%s"', (stored, shown) => expect(formatAddress(stored)).toBe(shown));
+])('an order’s address that is stored as %s is shown as "%s"', (stored, shown) =>
+  expect(formatAddress(stored)).toBe(shown),
+);
 
-test("a line's price includes the extras of every unit, which a marketplace's subtotal already contains", () => {
+test("a line's price includes the extras of each unit, but they aren't added to a marketplace's subtotal again", () => {
   const extras = [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }];
   const line = { unitPrice: 20, quantity: 3, subtotal: 60, extras } as ShownLine;
   expect(lineAmount(line, 'counter')).toBe(90);
@@ -44,7 +49,7 @@ test("a line's price includes the extras of every unit, which a marketplace's su
   expect(lineAmount({ ...line, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
-test('the discounts of an iFood order name who pays for them; invalid data is ignored', () => {
+test('each discount of an iFood order is shown with the party that pays for it', () => {
   const sponsorshipValues = [
     { name: 'MERCHANT', value: 3 },
     { name: 'IFOOD', value: 0 },
@@ -56,10 +61,13 @@ test('the discounts of an iFood order name who pays for them; invalid data is ig
       { party: 'EXTERNAL', value: 1 },
     ],
   ]);
+});
+
+test('an order with missing or invalid discount data shows no discounts', () => {
   for (const stored of [null, 'x', '{}', '[]', '[1]']) expect(subsidiesOf(stored)).toEqual([]);
 });
 
-test("an iFood order shows iFood's short number from its notes, or else the end of its external id", () => {
+test("an iFood order's number is the short one in its notes, or else the last six characters of iFood's id", () => {
   const order = { source: 'ifood', externalId: 'abc-123456' } as Order;
   expect(externalNumber({ ...order, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
   expect(externalNumber(order)).toBe('123456');

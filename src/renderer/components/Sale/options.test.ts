@@ -31,13 +31,16 @@ test.each([
   expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
 });
 
-test('chosen options are listed in the order of the menu, and a message names groups with too few options', () => {
+const CHOICES: Choices = { options: { 2: [23, 22], 1: [12] }, extras: { 32: 2, 31: 0 } };
+
+test('a message names each option group in which too few options are chosen', () => {
   const none: Choices = { options: {}, extras: {} };
   expect(missingChoices(burger, none)).toEqual(['Selecione pelo menos 1 opção(ões) de "Ponto"']);
+  expect(missingChoices(burger, CHOICES)).toEqual([]);
+});
 
-  const choices: Choices = { options: { 2: [23, 22], 1: [12] }, extras: { 32: 2, 31: 0 } };
-  expect(missingChoices(burger, choices)).toEqual([]);
-  expect(chosenExtras(burger, choices)).toEqual([
+test('an order lists the chosen options by their group on the menu, followed by the extras', () => {
+  expect(chosenExtras(burger, CHOICES)).toEqual([
     { name: 'Bem', price: 0, quantity: 1 },
     { name: 'Bem', price: 0, quantity: 1 },
     { name: 'Mel', price: 2, quantity: 1 },

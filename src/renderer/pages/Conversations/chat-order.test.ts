@@ -34,7 +34,7 @@ test.each<[string, Partial<OrderDraft>, number | null]>([
   expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 
-test('the summary for the customer lists dishes, delivery fee and address, and its amounts add up to the total', () => {
+test('the order summary for the customer shows the fee and the address only if the order is delivered', () => {
   expect(summarize(orderOf({ orderType: 'delivery', address }))).toBe(`🛒 *Resumo do Pedido*
 
 • 2x Calabresa — ${formatMoney(113)}

@@ -13,11 +13,14 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T20:01:00Z', 'active'],
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
-] as const)('at 20:00, a dispute with the status %s and the deadline %s is listed as %s', (status, expiresAt, list) => {
-  const disputes = [dispute({ status, expiresAt })];
-  expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
-  expect(filterDisputes(disputes, { search: '', isHistory: list !== 'history' }, now)).toHaveLength(0);
-});
+] as const)(
+  'at 20:00, a dispute with the status %s and the deadline %s is in the %s list',
+  (status, expiresAt, list) => {
+    const disputes = [dispute({ status, expiresAt })];
+    expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
+    expect(filterDisputes(disputes, { search: '', isHistory: list !== 'history' }, now)).toHaveLength(0);
+  },
+);
 
 test.each([
   ['#12', 1],
@@ -25,11 +28,14 @@ test.each([
   ['jose', 1],
   ['fria', 1],
   ['#1 2', 0],
-])('a search for "%s" in a list of one dispute finds %d', (search, found) => {
-  const order = { id: 12, externalCustomerName: 'José' } as Dispute['order'];
-  const disputes = [dispute({ order, message: 'Pizza fria' })];
-  expect(filterDisputes(disputes, { search, isHistory: false }, now)).toHaveLength(found);
-});
+])(
+  'disputes can be found by order number, marketplace id, customer and message: "%s" finds %d of 1',
+  (search, found) => {
+    const order = { id: 12, externalCustomerName: 'José' } as Dispute['order'];
+    const disputes = [dispute({ order, message: 'Pizza fria' })];
+    expect(filterDisputes(disputes, { search, isHistory: false }, now)).toHaveLength(found);
+  },
+);
 
 const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } };
 const TIME = {
@@ -59,6 +65,9 @@ test.each([
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
   ],
-])('the history shows the entry %j with the metadata %j as readable text', (entry, metadata, told) => {
-  expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(told);
-});
+])(
+  'the history of a dispute shows proposals as Portuguese text, not as codes or JSON: %j with the metadata %j',
+  (entry, metadata, told) => {
+    expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(told);
+  },
+);

@@ -71,29 +71,35 @@ test.each<[string, Partial<Order>, string]>([
     'asks deliveryCode',
   ],
   ['a delivery that needs its code only later', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
-])('the button on the card of %s (%o) changes its status or asks a question: %s', async (_, fields, expected) => {
-  const { order, actions, seen } = openBoard(fields);
-  await actions.act(order);
-  expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
-});
+])(
+  'the button on an order’s card sets the next status or asks a question first: for %s (%o), "%s"',
+  async (_, fields, expected) => {
+    const { order, actions, seen } = openBoard(fields);
+    await actions.act(order);
+    expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
+  },
+);
 
-test('advancing a scheduled order in its details asks no question, because they show the scheduled time', async () => {
+test('in the details dialog, a scheduled order advances without a question: the dialog shows its time', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
   await actions.advance(order);
   expect(seen).toMatchObject({ changes: ['preparing'], question: null });
 });
 
-test('paying a delivery also marks it as delivered, but an iFood order that needs a code asks for it first', async () => {
-  const plain = openBoard({ status: 'delivering', orderType: 'delivery' });
-  await plain.actions.pay(plain.order, CASH);
-  expect(plain.seen).toMatchObject({ changes: ['orders:pay', 'delivered'], question: null, details: null });
-
-  const coded = openBoard({ ...WITH_CODE, paymentStatus: 'pending', status: 'delivering', orderType: 'delivery' });
-  await coded.actions.pay(coded.order, CASH);
-  expect(coded.seen).toMatchObject({ changes: ['orders:pay'], question: 'deliveryCode' });
+test('paying an order that is out for delivery also marks it as delivered', async () => {
+  const { order, actions, seen } = openBoard({ status: 'delivering', orderType: 'delivery' });
+  await actions.pay(order, CASH);
+  expect(seen).toMatchObject({ changes: ['orders:pay', 'delivered'], question: null, details: null });
 });
 
-test('an order that was already paid on another computer is neither asked for payment nor paid again', async () => {
+test('after its payment, an iFood order that needs a code is only marked as delivered with that code', async () => {
+  const unpaid = { ...WITH_CODE, paymentStatus: 'pending' } as const;
+  const { order, actions, seen } = openBoard({ ...unpaid, status: 'delivering', orderType: 'delivery' });
+  await actions.pay(order, CASH);
+  expect(seen).toMatchObject({ changes: ['orders:pay'], question: 'deliveryCode' });
+});
+
+test('an order that was already paid on another computer can’t be paid a second time', async () => {
   const stale = openBoard({ status: 'delivering', orderType: 'delivery' });
   const shown = { ...stale.order };
   stale.order.paymentStatus = 'paid';

@@ -57,9 +57,12 @@ test.each([
   ['the first one without a default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
   ['plain text for older customers', 'Rua das Flores, 12', 'Rua das Flores, 12'],
   ['null if the customer has none', '[]', null],
-])('the address stored with a delivery is %s', (_what, addresses, snapshot) => {
-  expect(addressSnapshot(customer(addresses))).toBe(snapshot);
-});
+])(
+  'an order for delivery stores the customer’s default address, or else their first one: %s',
+  (_what, addresses, snapshot) => {
+    expect(addressSnapshot(customer(addresses))).toBe(snapshot);
+  },
+);
 
 const sale: Sale = {
   ...startSale(new URLSearchParams('type=delivery')),
@@ -69,20 +72,21 @@ const sale: Sale = {
   customer: customer('[{"street":"Nova"}]'),
 };
 
-test('the delivery fee is added to deliveries, but not to pickups', () => {
+test('the total of a delivery includes the delivery fee, and that of a pickup doesn’t', () => {
   expect(totalsOf(sale, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 7.5, total: 67.3 });
   expect(totalsOf({ ...sale, orderType: 'pickup' }, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
 });
 
-test('the request for a delivery contains its payment, customer and address; for a pickup, it has only a name and no address', () => {
-  const payment = {
-    paymentMethod: 'cash',
-    paymentStatus: 'pending',
-    discount: 7.3,
-    serviceFee: 0,
-    changeFor: 100,
-  } as const;
-  expect(finalizeRequest(sale, FEE, payment).order).toEqual({
+const PAYMENT = {
+  paymentMethod: 'cash',
+  paymentStatus: 'pending',
+  discount: 7.3,
+  serviceFee: 0,
+  changeFor: 100,
+} as const;
+
+test('the request that records a delivery contains its payment, customer and address', () => {
+  expect(finalizeRequest(sale, FEE, PAYMENT).order).toEqual({
     orderType: 'delivery',
     tableNumber: null,
     paymentMethod: 'cash',
@@ -97,14 +101,17 @@ test('the request for a delivery contains its payment, customer and address; for
     externalCustomerName: 'Maria',
     addressSnapshot: '{"street":"Nova"}',
   });
-  expect(finalizeRequest({ ...sale, orderType: 'pickup' }, FEE, payment).order).toMatchObject({
+});
+
+test('the request that records a pickup contains the name that staff typed, and no address', () => {
+  expect(finalizeRequest({ ...sale, orderType: 'pickup' }, FEE, PAYMENT).order).toMatchObject({
     externalCustomerName: 'João',
     addressSnapshot: null,
     total: 62.5,
   });
 });
 
-test("the request for a table's order has no payment, discount, delivery fee or address", () => {
+test("the request that records a table's order has no payment, discount, delivery fee or address", () => {
   const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, FEE).order;
   expect(order).toMatchObject({ tableNumber: 7, paymentMethod: null, paymentStatus: 'pending', changeFor: null });
   expect(order).toMatchObject({ subtotal: 69.8, total: 69.8, discount: 0, deliveryFee: 0, addressSnapshot: null });

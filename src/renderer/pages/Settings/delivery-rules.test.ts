@@ -15,12 +15,12 @@ test('if no delivery rules are stored, the default rules have the counter’s de
   });
 });
 
-test('stored delivery rules aren’t filled up with default fees, and keep fields that this page doesn’t know', () => {
+test('the form shows stored delivery rules as they are, without adding default fees or dropping unknown fields', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });
 
-test('distance ranges are sorted, and a new one replaces the range with the same distance', () => {
+test('delivery fees are listed by distance, and a new fee replaces the old one for the same distance', () => {
   const stored = { ranges: [{ maxKm: 5, fee: 2 }] };
   const ranges = [7, 3, 5].reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
   const shown = withChanges(stored, changesOf(stored, { ranges })).ranges;

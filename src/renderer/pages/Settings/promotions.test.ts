@@ -25,9 +25,13 @@ test('a coupon is valid until the end of its last day', () => {
   ]);
 });
 
-test('a scheduled notice ends at its exact time, but an instant notice never ends, even if an end was typed', () => {
-  const planned = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
-  const notice = makeNotice({ ...planned, type: 'scheduled' });
+const WITH_END = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
+
+test('a scheduled notice has ended one minute after its end', () => {
+  const notice = makeNotice({ ...WITH_END, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
-  expect(makeNotice(planned)).not.toHaveProperty('expiresAt');
+});
+
+test('an instant notice is created without an end, even if one was typed', () => {
+  expect(makeNotice(WITH_END)).not.toHaveProperty('expiresAt');
 });

@@ -2,9 +2,12 @@ import { expect, test } from 'vitest';
 
 import { archiveName, cardFileName } from './table-cards';
 
-test('file names of table cards have only safe characters, and two-digit table numbers so that they sort', () => {
+test('the name of the ZIP file with the table cards contains only letters, digits and underscores', () => {
   expect(archiveName('Pão & Café', '15x10')).toBe('qrcodes_mesas_10x15cm_p_o___caf_.zip');
   expect(archiveName('', '6x6')).toBe('qrcodes_mesas_6x6cm_zarnfood.zip');
+});
+
+test('the file name of a table card contains the table number with at least two digits', () => {
   expect([7, 105].map((number) => cardFileName({ number, label: null }, '15x10'))).toEqual([
     'Totens_Mesas_10x15cm/Mesa_07.png',
     'Totens_Mesas_10x15cm/Mesa_105.png',

@@ -16,11 +16,11 @@ test.each([
   ['tab=Opera%25C3%25A7%25C3%25B5es', 'Operações'], // URL-encoded twice
   ['tab=100%25', 'Restaurante'], // decoding "100%" a second time fails
   ['tab=algo', 'Restaurante'],
-])('the address /settings?%s opens the tab "%s"', (search, name) => {
+])('the URL /settings?%s opens the settings tab "%s"', (search, name) => {
   expect(open(search)).toBe(name);
 });
 
-test('each of the 14 settings tabs opens by its link from tabPath', () => {
+test('tabPath returns a link that opens the right tab for each of the 14 settings tabs', () => {
   const names = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name));
   expect(names).toHaveLength(14);
   expect(names.map((name) => open(tabPath(name).split('?')[1]!))).toEqual(names);
