@@ -1,7 +1,6 @@
 import type { Customer } from '@shared/types/records';
 import { Ban, Star } from 'lucide-react';
 
-/** A star for a VIP, and a red sign for a blocked customer. */
 export function CustomerMarks({ vip, blocked }: Pick<Customer, 'vip' | 'blocked'>) {
   return (
     <span className="flex gap-1.5">

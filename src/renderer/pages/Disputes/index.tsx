@@ -27,8 +27,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // When an open dispute leaves the list, don't open the next one: staff might press a button that now belongs to
-  // another dispute. Only after the list was empty, a new dispute opens by itself again.
+  // When the list gets empty, the next new dispute may open by itself again. If other disputes are left, none of them
+  // replaces the open one: staff might press a button that now belongs to another dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

@@ -2,11 +2,11 @@ import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect, useRef } from 'react';
 
 interface SaleKeys {
-  /** Ctrl+F */
+  /** Called when Ctrl+F is pressed. */
   search: () => void;
-  /** Ctrl+Enter */
+  /** Called when Ctrl+Enter is pressed. */
   finish: () => void;
-  /** Escape */
+  /** Called when Escape is pressed. */
   leave: () => void;
 }
 

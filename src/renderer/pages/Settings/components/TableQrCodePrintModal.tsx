@@ -100,7 +100,7 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
             variant="primary"
             icon={Download}
             onClick={generate}
-            // The QR codes can't be created before the web menu's address is loaded.
+            // The QR codes contain the web menu's URL, so they can't be created before it is loaded.
             disabled={generating || chosen.size === 0 || !isLoaded}
           >
             {generating ? 'Gerando e Compactando...' : `Gerar e Baixar ${chosen.size} Imagens (ZIP)`}

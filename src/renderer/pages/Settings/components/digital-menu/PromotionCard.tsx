@@ -80,7 +80,6 @@ export function PromotionTable({ label, heads, children }: { label: string; head
   );
 }
 
-/** The handlers for the buttons of one coupon or notice. */
 export interface PromotionHandlers {
   disabled: boolean;
   onSwitch: () => void;
