@@ -103,20 +103,21 @@ export const SETTINGS = {
   saved_password_encrypted: plainText(z.string(), undefined),
 
   /**
-   * URL paths at the central server that still hold the tokens of a disconnected marketplace. ZarnFood retries until
-   * they are deleted.
+   * The central server still stores the tokens of disconnected marketplaces under these URL paths. ZarnFood tries to
+   * delete them until it succeeds.
    */
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * By marketplace: the prices of our dishes and options before changes that the marketplace may not have yet. If a
-   * dish still has its old price there, that price isn't one that the restaurant has set for this marketplace alone.
+   * For each marketplace: former prices of our dishes and options. The marketplace may still list a dish at its former
+   * price after we have changed it. That price then isn't taken for a special price that applies only at this
+   * marketplace.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options of our dishes that exist only at iFood. With each change of a dish, ZarnFood sends them back, or iFood
-   * would delete them. The outer key is the dish's id, the inner key is iFood's id of the option. The value is the id
-   * of the option group in ZarnFood that the option belongs to, or null.
+   * Options of our dishes that exist only at iFood. ZarnFood includes them whenever it sends a changed dish, because
+   * iFood would delete them otherwise. The outer key is the dish's id, the inner key is iFood's id of the option. The
+   * value is the id of the option group in ZarnFood that the option belongs to, or null.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
@@ -140,9 +141,15 @@ export const SETTINGS = {
   backup_folder: setting(z.string(), ''),
   /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
-  /** True after a restore, until `settleRestoredData` has dealt with the open chats and the menu at the next start. */
+  /**
+   * True after a restore, until the next start. `settleRestoredData` then passes open chats on to the staff, and queues
+   * what must be sent to the marketplaces because our menu has changed.
+   */
   backup_is_new: setting(onOff, false),
-  /** True after a restore, until missing pictures were fetched from the web menu: backups hold no pictures. */
+  /**
+   * True after a restore, because backups contain no pictures. False again once missing pictures were fetched from the
+   * web menu.
+   */
   backup_lacks_pictures: setting(onOff, false),
   /**
    * Our menu just before a restore. The marketplaces still have that menu, so they are sent only what the restore

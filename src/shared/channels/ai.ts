@@ -19,7 +19,7 @@ export interface OrderDraft {
    * Null before that.
    */
   orderId: number | null;
-  /** True once the customer has said something about a new order. Questions about the last one don't count. */
+  /** True once the customer has begun to describe a new order. Questions about an earlier order don't count. */
   isBegun?: boolean;
   items: NewOrderLine[];
   orderType: OrderType;
@@ -59,9 +59,9 @@ export interface AiChannels {
   /** A second name for `ai:updateConfig`. No screen uses it. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
-  /** Returns an empty cart and state if the AI attendant knows nothing of the chat yet. */
+  /** Returns an empty cart and an empty state if nothing is stored for this chat yet. */
   'ai:sessionGet': (conversationId: number) => AiSession;
-  /** Replaces the whole cart, the whole state, or both. What is left out stays as it is. */
+  /** Replaces the stored cart, the stored state, or both. If one of them is left out, the stored one stays. */
   'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => { success: true };
   'ai:sessionClear': (conversationId: number) => { success: true };
 

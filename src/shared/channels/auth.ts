@@ -17,13 +17,17 @@ export interface Session {
   user: SessionUser;
 }
 
-/** Which menu the restaurant keeps if both this computer and its cloud account have one. The other menu is replaced. */
+/**
+ * The owner's choice if this computer and the restaurant's cloud account both have a menu. The chosen menu replaces the
+ * other one.
+ */
 export type MenuChoice = 'cloud' | 'local';
 
 /**
- * How this computer is connected with the restaurant's cloud account. `offline`: ZarnFood works on this computer alone,
- * and each sign-in tries to connect again. `two-menus`: this computer and the cloud both have a menu, and the owner
- * must choose one. `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
+ * How this computer is connected with the restaurant's cloud account:
+ * - `offline`: ZarnFood works on this computer alone, and each sign-in tries to connect again.
+ * - `two-menus`: this computer and the cloud both have a menu, and the owner must choose one.
+ * - `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
  */
 export type CloudLink = 'connected' | 'offline' | 'two-menus' | 'unreadable-menu';
 
@@ -49,8 +53,8 @@ export interface ProfileChange {
 
 export interface AuthChannels {
   /**
-   * Signs a user in. `cloud` is missing if the central server didn't answer in time. The user is then signed in on this
-   * computer alone.
+   * Signs a user in. If the central server needs too long to answer, `cloud` is missing: the user can already work,
+   * while ZarnFood goes on connecting with the cloud in the background.
    */
   'auth:login': (credentials: {
     email: string;
@@ -68,8 +72,8 @@ export interface AuthChannels {
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
   /**
-   * These three requests read and write the window's own state, such as its session. It is stored in a file outside the
-   * database.
+   * These three requests read and write what the window must remember, such as the signed-in user and their session
+   * token. It is stored in a file outside the database.
    */
   'store:get': (key: string) => unknown;
   'store:set': (key: string, value: unknown) => Outcome;

@@ -7,7 +7,7 @@ import type { Changes } from '../utils/changes';
 
 export type CashCategory = typeof cashCategories.$inferSelect;
 
-/** The team member that a PIN belongs to. */
+/** A team member who was identified by their PIN. */
 export interface StaffMember {
   id: number;
   name: string;
@@ -25,7 +25,7 @@ export interface SessionTotals {
   salesByMethod: { method: string; total: number; count: number }[];
   salesByChannel: { source: string; total: number; count: number }[];
   cashouts: number;
-  /** The part of `cashouts` that was refunded by card, by Pix or through a marketplace, so not from the drawer. */
+  /** The part of `cashouts` that wasn't taken from the drawer: refunds by card, by Pix or through a marketplace. */
   refunds: number;
   cashin: number;
   /** The shift's movements at the register, without cancelled ones. */

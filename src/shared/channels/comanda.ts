@@ -11,7 +11,9 @@ export interface ComandaChannels {
   'comanda:getConfig': () => { active: boolean; port: number; ip: string; url: string; caPath: string };
   'comanda:listWaiters': () => TeamMember[];
   'comanda:addWaiter': (member: NewTeamMember) => Outcome<{ id: number }>;
-  /** Deletes a team member. It is refused if they have taken orders: they can then only be set inactive. */
+  /**
+   * Deletes a team member. This is refused if the member has taken orders. Staff can then only set the member inactive.
+   */
   'comanda:removeWaiter': (id: number) => Outcome;
   /** Changes a team member. Without a new PIN, they keep the old one. */
   'comanda:updateWaiter': (change: TeamMemberChange) => Outcome;

@@ -25,8 +25,7 @@ export interface ConversationQuery {
   search?: string;
   filter?: ConversationFilter;
   /**
-   * The greatest number of chats to return. If it is missing, all chats are returned, which may be those of several
-   * years.
+   * The greatest number of chats to return. If it is missing, all chats are returned, even those from earlier years.
    */
   limit?: number;
   /**
@@ -69,8 +68,8 @@ export interface ConversationsChannels {
    */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
   /**
-   * Makes a backup, and then deletes the messages of the period and the chats that are empty after that. Customers and
-   * orders stay.
+   * Makes a backup, and then deletes the messages that `period` selects. Chats that have no messages left are deleted,
+   * too. Customers and orders stay.
    */
   'conversations:clear': (request: { period: HistoryToDelete }) => { success: true; deletedCount: number };
 }

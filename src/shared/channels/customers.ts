@@ -27,8 +27,8 @@ export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
   /**
-   * True if a customer with another name already has this phone number. The returned customer is that one, and nothing
-   * was stored.
+   * True if the phone number already belongs to a customer with another name. That customer is returned, and nothing is
+   * stored.
    */
   isTaken?: true;
 };
@@ -37,8 +37,8 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer. If the phone number is already stored, its customer is changed instead and keeps their other
-   * addresses. If `keep` is 'name', that customer is changed only if the name is the same, too: see `isTaken`.
+   * Adds a customer, or changes the one who already has this phone number. New addresses are added to the stored ones.
+   * If `keep` is 'name', a customer with another name isn't changed, but returned with `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**

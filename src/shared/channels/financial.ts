@@ -15,7 +15,10 @@ export interface CashExpenseEntry extends DerivedEntry {
   fromCash: true;
 }
 
-/** An order that was paid to the restaurant itself. It can't be changed as a financial entry, only as an order. */
+/**
+ * A sale that was paid directly to the restaurant, not through a marketplace. It can't be changed as a financial entry,
+ * only as an order.
+ */
 export interface SaleEntry extends DerivedEntry {
   fromOrders: true;
 }
@@ -73,8 +76,8 @@ export interface FinancialEntries {
   dreData: IncomeStatement;
   totals: BalanceTotals;
   /**
-   * The sales that customers paid online and that no payout includes, added up for each marketplace. `dreData` and
-   * `totals` don't contain them.
+   * What customers have paid online to each marketplace for orders that aren't part of any payout record. `dreData` and
+   * `totals` don't contain these amounts.
    */
   withoutPayout: { source: Order['source']; total: number }[];
   /**
@@ -118,7 +121,7 @@ export type CategoryInput = { id?: number } & Partial<
   Pick<CashCategory, 'name' | 'type' | 'parentId' | 'showInPos' | 'active'>
 >;
 
-/** The income statement with the figures that the screen shows. */
+/** The income statement that the screen shows. The screen sends it to the back end to save it as a file. */
 export interface StatementExport extends BalanceTotals {
   dreData: IncomeStatement;
   /** Both dates are empty texts if the period has no start or end. */
@@ -136,8 +139,8 @@ export interface FinancialChannels {
   'financial:upsertCategory': (category: CategoryInput) => Outcome;
   'financial:deleteCategory': (category: { id: number }) => Outcome;
   /**
-   * Saves the income statement as an HTML file and opens it. `isOpen` is false if this computer has no program for
-   * that.
+   * Saves the income statement as an HTML file and opens it in the browser. `isOpen` is false if the file was saved,
+   * but couldn't be opened.
    */
   'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string; isOpen: boolean }>;
 }

@@ -7,7 +7,8 @@ export interface CancellationReason {
 }
 
 /**
- * Requests about iFood orders that succeed only if iFood accepts them. `externalOrderId` is iFood's id of the order.
+ * Requests about iFood orders. ZarnFood passes each request on to iFood, and it succeeds only if iFood accepts it.
+ * `externalOrderId` is iFood's id of the order.
  */
 export interface IFoodOrderChannels {
   'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;

@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product in a list. `externalCode` is the code that staff have typed, without the iFood id that the database stores
- * with it.
+ * A product in a list. Its `externalCode` is only the code that staff see. In the database, the column of that name
+ * also contains iFood's ids of the product.
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
@@ -80,10 +80,11 @@ export interface MenuChannels {
     name: string;
     description?: string | null;
   }) => Outcome<{ imagePath: string }>;
-  /** Uploads our menu to the web menu now. */
+  /** Uploads our menu to the web menu at once, without waiting for the next automatic upload. */
   'menu:syncOnline': () => Outcome;
 
-  // These two put categories or products on sale or off sale, in ZarnFood and on all platforms, not only at iFood.
+  // Despite their names, these two requests put categories or products on sale or off sale everywhere: in ZarnFood and
+  // on all platforms.
   'ifood:updateCategoryStatus': (change: { categoryId: number; active: boolean }) => Outcome;
   'ifood:adjustProductsStatus': (change: { productIds: number[]; active: boolean }) => Outcome;
 }

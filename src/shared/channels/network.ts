@@ -1,6 +1,6 @@
 import type { Outcome } from '../types/outcome';
 
-/** The addresses that staff open on other devices of the restaurant's network. */
+/** The URLs that staff open in the browser of other devices in the restaurant. */
 export interface ServerUrls {
   /** For the waiters' phones. */
   comanda: string;

@@ -11,7 +11,7 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** True if our menu has changes that 99Food doesn't have yet. */
   syncPending?: boolean;
-  /** 99Food's id for the last menu upload, until 99Food says that it has processed the menu. */
+  /** 99Food's id for our last menu upload. Missing once 99Food has processed that menu. */
   uploadTask?: string;
 }
 
@@ -82,7 +82,9 @@ export interface NineFoodChannels {
   '99food:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
   /** Sets where new orders are accepted. The choice is stored in ZarnFood only after 99Food has accepted it. */
   '99food:setConfirmMethod': (change: { method: ConfirmMethod }) => Outcome;
-  /** Creates a test order that looks as if it came from 99Food, to try out the kitchen's steps. */
+  /**
+   * Creates a test order that is shown and printed like a real order from 99Food, so that staff can see what happens.
+   */
   '99food:simulateOrder': () => Outcome<{ orderId: string }>;
 
   /** Uploads our whole menu to 99Food. */

@@ -10,7 +10,6 @@ export interface OrderLine extends OrderItem {
   needsPreparation: boolean;
 }
 
-/** An order with its items and its customer. */
 export interface OrderDetails extends Order {
   items: OrderLine[];
   customer: Customer | null;
@@ -87,7 +86,8 @@ export interface OrdersChannels extends IFoodOrderChannels {
 
 export interface OrdersEvents {
   /**
-   * A marketplace has changed orders, but not their status. For example, a price is new, or a customer wants to cancel.
+   * The data of marketplace orders has changed, such as a total, or a customer's wish to cancel. For a new status,
+   * `order:statusChanged` is sent instead.
    */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };

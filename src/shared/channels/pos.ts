@@ -8,7 +8,10 @@ export interface FinalizeSaleRequest {
   items: NewOrderLine[];
   /** True if no receipt prints automatically. The kitchen's ticket still does. */
   silent?: boolean;
-  /** The total that the screen shows, in reais. If a price on the menu has changed since, the sale is refused. */
+  /**
+   * The total that the screen showed, in reais. The sale is refused if the total has changed since, for example because
+   * of a new price on the menu.
+   */
   billTotal?: number;
 }
 

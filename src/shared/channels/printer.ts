@@ -34,8 +34,8 @@ export interface PreBillItem {
 }
 
 /**
- * Requests that print resolve when the paper is printed. If that fails, they throw an error with a message for the
- * user.
+ * A request that prints something resolves when the paper is printed. If printing fails, it throws an error with a
+ * message for the user.
  */
 export interface PrinterChannels {
   'printer:listPorts': () => PrinterPort[];

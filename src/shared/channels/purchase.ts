@@ -95,21 +95,21 @@ export interface ParsedNFe {
   items: MatchedNFeItem[];
   xmlString: string;
   /**
-   * Set if the invoice was imported before: the id of that purchase order. `items` then holds only lines of which
-   * nothing has been received.
+   * The id of the purchase order, if this invoice was imported before. If goods of that order have already arrived,
+   * `items` contains only the lines that staff haven't linked to a product yet.
    */
   earlierOrderId?: number;
 }
 
-/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
+/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
 export interface PurchaseChannels {
   /** Returns 50 orders on a page if no `limit` is given. */
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
   'purchase:get': (id: number) => PurchaseOrderDetails;
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
   /**
-   * Changes a draft. Lines that are left out are deleted. Lines that are sent with their `id` keep the data from their
-   * invoice.
+   * Changes a purchase order that is still a draft. Lines that are left out are deleted. Lines that are sent with their
+   * `id` keep the data from their invoice.
    */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
   /**
@@ -125,11 +125,14 @@ export interface PurchaseChannels {
    */
   'purchase:receive': (receipt: GoodsReceipt & { user?: string }) => PurchaseOrderDetails;
 
-  /** Reads an invoice for the screen and stores nothing. It is refused if all its goods were already received. */
+  /**
+   * Reads an invoice for the screen and stores nothing. An invoice whose goods were already received is refused, unless
+   * it has lines that staff can still link to a product.
+   */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
   /**
-   * Creates a draft order from an invoice, with the supplier and new products if they are missing. All data are read
-   * from `xmlString` again.
+   * Creates a draft purchase order from an invoice. Its supplier is added if ZarnFood doesn't know them yet, and so are
+   * the new products that staff have chosen in `matches`. The invoice is read from `xmlString` again.
    */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;

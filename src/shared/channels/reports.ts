@@ -25,8 +25,8 @@ export const REPORT_TYPES = [
 export type ReportType = (typeof REPORT_TYPES)[number];
 
 /**
- * One hour of today. Each channel with sales in that hour adds two fields: `ifood` is its number of orders,
- * `ifoodRevenue` its revenue.
+ * One hour of today. Each channel with sales in that hour adds two fields, such as `ifood` for its number of orders and
+ * `ifoodRevenue` for its revenue.
  */
 export type HourOfToday = {
   /** The start of the hour, from "00:00" to "23:00". */
@@ -70,8 +70,8 @@ export interface ProductSales {
   quantity: number;
   revenue: number;
   /**
-   * Per cent of the period's whole revenue. That also includes fees and discounts, so all products together needn't
-   * reach 100.
+   * The product's share of the period's revenue, in per cent. The revenue also includes fees and discounts, so the
+   * shares of all products may not add up to 100.
    */
   percentage: number;
 }
@@ -135,7 +135,7 @@ export interface CheckedSession {
   final_notes: string | null;
   total_cashouts: number;
   /**
-   * The part of `total_cashouts` that was refunded by card, by Pix or through a marketplace, so not from the drawer.
+   * The part of `total_cashouts` that wasn't taken from the drawer: refunds by card, by Pix or through a marketplace.
    */
   total_refunds: number;
   total_cashin: number;
@@ -145,7 +145,7 @@ export interface CheckedSession {
 export interface CashierCheck {
   /** The money that the restaurant received, by payment method. */
   payments: SalesByMethod[];
-  /** Cancelled orders of the period. The sales tab shows their number, too. */
+  /** The total value of the period's cancelled orders, and their number. */
   cancelled: { total: number; count: number };
   /** The shifts that were opened in the period, the latest first. */
   sessions: CheckedSession[];

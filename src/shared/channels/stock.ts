@@ -78,7 +78,7 @@ export interface AbcCurve {
 }
 
 /**
- * How purchases are suggested. `minimo`: products that are below their minimum stock. `vendas`: by what was sold and
+ * What the suggested purchases are based on. `minimo`: the products' minimum stock. `vendas`: how much was sold and
  * used in a period.
  */
 export type ReplenishmentMode = 'minimo' | 'vendas';
@@ -129,10 +129,10 @@ interface ActedBy {
   user?: string;
 }
 
-/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
+/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
 export interface StockChannels {
   'stock:dashboard': () => StockDashboard;
-  /** Lists products with their stock, by name. */
+  /** Lists products with their stock, sorted by name. */
   'stock:getProducts': (categoryId?: number | null) => InventoryProduct[];
   'stock:getMovements': (filters?: MovementFilters) => MovementLog;
   /** Saves all movements that match the filters as a spreadsheet file, and returns its path. */
@@ -165,7 +165,10 @@ export interface StockChannels {
    * that weren't counted keep their stock.
    */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
-  /** Corrects the stock by the count's result. Only administrators and managers may do this. */
+  /**
+   * Adds the differences that the count has found to the stock. Sales since the count stay subtracted. Only
+   * administrators and managers may do this.
+   */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
    * Lists all stock counts, the newest first. If `lines` is 'open', only the open count contains its lines, because the
@@ -188,6 +191,6 @@ export interface StockChannels {
 }
 
 export interface StockEvents {
-  /** The stock has changed. `productId` is missing if several products may have. */
+  /** The stock has changed. `productId` is missing if several products may have changed. */
   'stock:updated': { productId?: number };
 }

@@ -2,7 +2,7 @@ import type { NewSupplier, ProductLink, SupplierChange, SupplierFilters } from '
 import type { Product, ProductSupplier, PurchaseOrder, Supplier } from '../types/records';
 
 export interface SupplierPage {
-  /** The suppliers of this page, by name. */
+  /** The suppliers of this page, sorted by name. */
   suppliers: (Supplier & { productCount: number })[];
   /** The number of suppliers on all pages together. */
   total: number;
@@ -16,7 +16,7 @@ export interface SupplierDetails extends Supplier {
   purchases: PurchaseOrder[];
 }
 
-/** The answer of each request is its data. If a request fails, it throws an error with a message for the user. */
+/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
 export interface SupplierChannels {
   /** Lists active suppliers, 50 on a page, if the filters don't say otherwise. */
   'supplier:list': (filters?: SupplierFilters) => SupplierPage;
@@ -28,8 +28,8 @@ export interface SupplierChannels {
   /** Lists the suppliers of a product: the preferred one first, the others by name. */
   'supplier:ofProduct': (productId: number) => (ProductSupplier & { supplier: Supplier })[];
   /**
-   * Notes that a supplier sells a product, or changes the details. Fields that are left out stay as they are.
-   * `{ isPreferred: true }` makes this the product's preferred supplier.
+   * Stores that a supplier sells a product, or changes details such as the supplier's price for it. Fields that are
+   * left out stay as they are. `{ isPreferred: true }` makes this the product's preferred supplier.
    */
   'supplier:linkProduct': (link: { supplierId: number; productId: number; data?: ProductLink }) => { success: true };
   'supplier:unlinkProduct': (link: { supplierId: number; productId: number }) => { success: true };

@@ -34,7 +34,7 @@ export type NewTable = Pick<DiningTable, 'number'> &
   Partial<Pick<DiningTable, 'label' | 'seats' | 'posX' | 'posY' | 'shape' | 'area'>>;
 
 /**
- * A change to a table. Fields that are left out stay as they are. Fields that are no column of the table, such as
+ * A change to a dining table. Fields that are left out stay as they are. Fields that can't be set, such as
  * `totalAmount`, are ignored.
  */
 export type TableChange = Pick<DiningTable, 'id'> & Partial<Omit<TableSummary, 'id'>>;
@@ -60,8 +60,8 @@ export interface PayItemsRequest {
   serviceFee?: number;
   userName?: string;
   /**
-   * What the screen showed: the sum to pay, and the discount of the table's bill. If one of them has changed since, the
-   * payment is refused.
+   * These two fields are the sum to pay and the discount of the table's bill, as the screen showed them. If one of them
+   * has changed since, the payment is refused.
    */
   total?: number;
   billDiscount?: number;
@@ -131,7 +131,7 @@ export interface ReturnedItem {
 }
 
 export interface TablesChannels {
-  /** Lists all tables by their number. */
+  /** Lists all tables, sorted by number. */
   'tables:list': () => TableSummary[];
   'tables:get': (id: number) => TableDetails | null;
   'tables:create': (table: NewTable) => Outcome<{ id: number }>;
@@ -163,7 +163,7 @@ export interface TablesChannels {
 }
 
 export interface TablesEvents {
-  /** A table or its bill has changed. `tableNumber` is missing if several may have. */
+  /** A table or its bill has changed. `tableNumber` is missing if several tables may have changed. */
   'tables:updated': { tableNumber?: number };
   /** A table's bill is completely paid. */
   'tables:paid': { tableNumber: number };

@@ -28,7 +28,10 @@ export interface ZarnZapChannels {
    */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /** Starts to connect with WhatsApp and doesn't wait for it. Ask for the status and the QR code afterwards. */
+  /**
+   * Starts to connect with WhatsApp, and returns before the connection exists. The screen must then ask for the status
+   * and the QR code. Despite the name, nothing is downloaded.
+   */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 

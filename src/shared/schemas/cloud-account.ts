@@ -1,7 +1,8 @@
 import { z } from 'zod';
 
 /**
- * A field with an unexpected type counts as missing. This keeps old records readable, and allows the server to change.
+ * A field with an unexpected type counts as missing. So ZarnFood can still read what an earlier version has stored, or
+ * what a newer server sends.
  */
 const text = z.string().optional().catch(undefined);
 const id = z

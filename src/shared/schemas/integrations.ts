@@ -3,8 +3,8 @@ import { z } from 'zod';
 import { flag } from './fields';
 
 /**
- * A number as staff have typed it, such as "3,2". It is stored unchanged, mostly as a text. If it is empty, the default
- * counts.
+ * A number as staff have typed it, such as "3,2". It is stored unchanged, usually as a text. If it is empty, the
+ * default value is used.
  */
 const typedNumber = (field: string) =>
   z

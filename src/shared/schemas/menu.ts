@@ -151,11 +151,11 @@ export const extraGroupItemChange = changeOf(extraGroupItemColumns);
 export const newExtraGroup = extraGroupColumns.extend({ productId: id });
 export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
 
+const removed = z.literal(true).optional();
 /**
  * The option groups and extras in a request that saves a product. Stored entries have an `id`, new ones have none, and
- * deleted ones are `removed`.
+ * deleted ones are marked as `removed`.
  */
-const removed = z.literal(true).optional();
 const nestedLists = {
   extraGroups: z
     .array(

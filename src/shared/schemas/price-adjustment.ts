@@ -4,12 +4,12 @@ import { number, recordId } from './fields';
 
 const adjustment = {
   /**
-   * `fixed` adds `value` in reais, `percentage` adds it in per cent. `equalize` removes the marketplace's own price, so
-   * that the general price counts there, too.
+   * `fixed` adds `value` in reais, `percentage` adds it in per cent. `equalize` deletes the special price for the
+   * marketplace, so that the dish has its general price there, too.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /** The marketplace whose own price changes, such as "ifood". Without it, the general price changes. */
+  /** The marketplace for which the price changes, such as "ifood". Without it, the general price changes. */
   target: z.string().optional(),
 };
 

@@ -102,9 +102,9 @@ export const goodsReceipt = z.object({
   id: recordId,
   items: z.array(
     z.object({
-      /** The id of the order's line. */
+      /** The id of a line of the purchase order. */
       id: recordId,
-      /** The quantity of this delivery only, without earlier ones. */
+      /** The quantity that has arrived now, without the quantities that arrived earlier. */
       quantityReceived: quantity('Quantidade recebida', 0),
       unitCost,
     }),

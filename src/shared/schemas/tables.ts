@@ -27,7 +27,6 @@ const columns = z.object({
 export const tableChange = columns.partial().extend({ id: recordId });
 export const tableStatusChange = z.object({ tableId: recordId, status: columns.shape.status });
 
-/** Replaces a value that is empty, 0 or missing by the default `usual`. */
 const orElse = <Field extends z.ZodType>(field: Field, usual: z.output<Field>) =>
   z.preprocess((value) => value || usual, field);
 
@@ -137,7 +136,7 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-/** The ids of the table's unpaid orders. An empty list if they are missing. */
+/** The ids of the unpaid orders that a waiter's phone has shown for a table. An empty list if the phone sends none. */
 export const billOrders = z
   .array(recordId)
   .nullish()
@@ -154,7 +153,6 @@ const withExtraPrices = (lines: unknown): unknown =>
   }));
 const asList = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 
-/** The ordered items. At least one is required, and a quantity of 0 is refused. */
 const orderedLines = z.preprocess(
   withExtraPrices,
   orderLines

@@ -1,6 +1,6 @@
 /**
- * Names for most request channels and for two events, `TABLES_UPDATED` and `STOCK_UPDATED`. Only the channels that are
- * declared in `Channels` can be requested. src/main/ipc/index.test.ts lists the others.
+ * Names for most request channels and for two events, `TABLES_UPDATED` and `STOCK_UPDATED`. Some of these channels
+ * don't answer requests: src/main/ipc/index.test.ts lists them.
  */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',

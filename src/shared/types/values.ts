@@ -114,8 +114,10 @@ export const CHANGED = {
   soldOut: 1024, // take the options off sale that are off sale in ZarnFood, but put none back on sale
 } as const;
 /**
- * How far a queued menu change is. `undecided`: it waits until staff decide what to do with the marketplace's own menu.
- * `uploaded`: a whole menu that contains the change was uploaded since.
+ * How far a queued menu change is:
+ * - `undecided`: it waits until staff decide what to do with the marketplace's own menu.
+ * - `uploaded`: it was part of a whole menu that was uploaded. It is also sent by itself, because the marketplace shows
+ *   single changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

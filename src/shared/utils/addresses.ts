@@ -7,6 +7,5 @@ export const parseAddresses = (stored: string | null | undefined): CustomerAddre
 /** The fields that identify an address. If they are equal, two addresses are the same place. */
 export const ADDRESS_KEY = ['street', 'number', 'complement', 'neighborhood'] as const;
 
-/** The customer's default address for deliveries. If none is marked as default, it is the first one. */
 export const deliveryAddress = (addresses: CustomerAddress[]): CustomerAddress | undefined =>
   addresses.find((address) => address.default) ?? addresses[0];

@@ -1,6 +1,7 @@
 /**
  * Reads a stored time. The database holds times in UTC, in two forms: "2026-12-25 18:30:00" and
- * "2026-12-25T18:30:00.000Z". Don't compare or sort them as texts, because the two forms don't fit together.
+ * "2026-12-25T18:30:00.000Z". Don't compare the stored texts: on the same day, each text with a "T" would count as
+ * later than one without.
  */
 export function parseUtc(stored: string): Date {
   const iso = stored.includes('T') ? stored : stored.replace(' ', 'T');

@@ -103,8 +103,8 @@ export const readAlternatives = (alternatives: string | null): DisputeAlternativ
   });
 
 /**
- * Reads an amount of iFood in cents. It may be a number, a text, or an object with a `value`. Returns 0 if it can't be
- * read.
+ * Reads an amount that iFood sends in cents. It may be a number, a text, or an object with a `value`. Returns 0 if it
+ * can't be read.
  */
 function centsOf(amount: unknown): number {
   const value = isRecord(amount) ? amount.value : amount;
@@ -114,7 +114,7 @@ function centsOf(amount: unknown): number {
 
 export const reaisOf = (amount: unknown): number => centsOf(amount) / 100;
 
-/** Returns a list of objects. Marketplaces send a single object without a list around it. */
+/** Returns a list of objects, even if the marketplace has sent a single object instead of a list. */
 export const oneOrMany = (value: unknown): JsonRecord[] => [value].flat().filter(isRecord);
 
 const itemsOf = ({ items, item }: JsonRecord): JsonRecord[] => oneOrMany(items ?? item);

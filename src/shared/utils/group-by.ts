@@ -1,4 +1,3 @@
-/** Groups rows by a key. The rows of a group keep their order. */
 export function groupBy<Key, Row>(rows: Row[], keyOf: (row: Row) => Key): Map<Key, Row[]> {
   const groups = new Map<Key, Row[]>();
   for (const row of rows) {

@@ -14,7 +14,8 @@ test('the extras of an item are charged for each of its units', () => {
 
 test('the amount due is what a marketplace charged, or the goods and fees of our own order, and never below 0', () => {
   const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
-  // The marketplace has taken off a discount of its own, 9.01. No other column of the order contains it.
+  // The total is 9.01 lower than the subtotal and the delivery fee together. This is a discount that the marketplace
+  // gives and doesn't list.
   const stored = { ...charges, subtotal: 45, total: 45.99 };
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), charges)).toBe(45.99);
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), { ...charges, discount: 5 })).toBe(40.99);

@@ -28,14 +28,13 @@ export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[
     .map((line) => ({
       ...line,
       quantity: remainingQuantity(line),
-      // Marketplaces include the extras in the item's subtotal.
+      // The stored subtotal of a marketplace's item includes the extras. For our own orders, `amountFor` adds them.
       amount: isMarketplace(source) ? line.subtotal : amountFor(line),
     }))
     .filter(({ quantity }) => quantity > 0);
 
 export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(lineTotal));
 
-/** What the customer must pay, in reais: goods and fees minus the discount, but never less than 0. */
 export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 

@@ -22,8 +22,8 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
 };
 
 /**
- * Our codes for the marketplaces' names of payments on delivery. "cartão" doesn't say which kind of card, and counts as
- * credit.
+ * Our codes for payment methods that marketplaces name in Portuguese. "cartão" may mean a credit or a debit card, and
+ * counts as credit.
  */
 const CODES = new Map<string | undefined, PaymentMethodOption>([
   ['dinheiro', 'cash'],
@@ -57,8 +57,8 @@ export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMeth
   (paymentMethod || 'cash') === 'cash';
 
 /**
- * The name of an order's payment method. A table's order has none if its guests paid item by item: each of these
- * payments has its own.
+ * The name of an order's payment method. If the guests at a table paid item by item, each payment has its own method
+ * and the order has none: it is then called "Conta da mesa".
  */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);

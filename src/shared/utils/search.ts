@@ -25,15 +25,16 @@ const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll(
 export const dialledDigits = (phone: string): string => digitsOr(withoutPrefix(phone), phone);
 
 /**
- * Returns the same digits for each way to write a phone number. Brazilian mobile numbers have got a ninth digit, which
- * WhatsApp leaves out of older numbers: it is added if it is missing. Landlines, which begin with 2 to 5, have none.
+ * Returns the same digits for each way to write a phone number. Brazilian mobile numbers have nine digits after the
+ * area code. WhatsApp leaves out the first of them in older numbers, so it is added. Landline numbers, which begin with
+ * 2 to 5, have only eight digits.
  */
 export const phoneDigits = (phone: string): string =>
   digitsOr(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
 /**
- * True if a phone number contains the searched digits. Ten digits may also be a whole mobile number without its ninth
- * digit.
+ * True if a phone number contains the searched digits. A whole mobile number is also found if it is typed without its
+ * ninth digit.
  */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));

@@ -41,7 +41,7 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   uni: PIECE,
   und: PIECE,
   unid: PIECE,
-  // "unidade" on an invoice, which has room for only six letters.
+  // "unidade", cut off after six letters, because invoices have no room for more.
   unidad: PIECE,
   unidade: PIECE,
 };
@@ -84,17 +84,18 @@ export function stockLevel({
   return stockQuantity <= minStockThreshold ? 'low' : 'ok';
 }
 
-/** The cost of a quantity in reais, rounded to the cent. Unit costs can have more decimals. */
 export const costOf = (quantity: number, unitCost: number): number => roundToCents(quantity * unitCost);
 
-/** The quantity of a purchase order's line that hasn't arrived yet. */
 export const pendingQuantity = ({
   quantityOrdered,
   quantityReceived,
 }: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
   Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
 
-/** Reads the lines of a stock count. Each compares the counted quantity with the stock at that moment. */
+/**
+ * Reads the lines of a stock count. Each line compares the counted quantity with the stock that ZarnFood had stored
+ * when the product was counted.
+ */
 export const countLines = ({ notes }: Pick<StockCount, 'notes'>): StockCountLine[] =>
   recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 

@@ -17,7 +17,6 @@ export const NEGLIGIBLE_QUANTITY = 0.01;
  */
 export const roundPart = (quantity: number): number => Math.round(quantity * 10_000) / 10_000;
 
-/** The price of one unit with its extras, in reais. */
 export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): number {
   return roundToCents(unitPrice + extras.reduce((sum, extra) => sum + extra.extraPrice * extra.quantity, 0));
 }
@@ -26,15 +25,15 @@ export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): num
 export const serviceFeeOn = (goods: number, { percent, discount }: { percent: number; discount: number }): number =>
   roundToCents((Math.max(0, goods - discount) * percent) / 100);
 
-/** The quantity of an item that is neither paid nor cancelled yet. */
 export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }: Quantities): number {
   const remaining = roundPart(quantity - paidQuantity - cancelledQuantity);
   return remaining < NEGLIGIBLE_QUANTITY ? 0 : remaining;
 }
 
 /**
- * The price of a part of an item, in reais. Without `quantity`, it is all that is still unpaid. Each part is calculated
- * as the difference between two rounded sums, so that all parts together cost exactly as much as the whole.
+ * The price of a part of an item, in reais. Without `quantity`, it is the price of everything that is neither paid nor
+ * cancelled yet. Each part is calculated as the difference between two rounded sums, so that all parts together cost
+ * exactly as much as the whole.
  */
 export function amountFor(line: Quantities & PricedUnit, quantity = remainingQuantity(line)): number {
   const settled = line.paidQuantity + line.cancelledQuantity;

@@ -34,8 +34,8 @@ export const cashSessions = sqliteTable('cash_sessions', {
   countedPix: real('counted_pix'),
   difference: real(),
   /**
-   * The shift's sales at the moment when its drawer was counted. They are kept because orders may be cancelled
-   * afterwards. Null while the shift is open, and for shifts of earlier versions.
+   * The shift's sales when its drawer was counted. They are stored because orders that are cancelled later would change
+   * these sums. Null while the shift is open, and for shifts of earlier versions.
    */
   countedSales: text('counted_sales', { mode: 'json' }).$type<ShiftSales[]>(),
   notes: text(),
@@ -56,7 +56,10 @@ export const cashCategories = sqliteTable('cash_categories', {
   parentId: integer('parent_id').references((): AnySQLiteColumn => cashCategories.id),
   showInPos: integer('show_in_pos', { mode: 'boolean' }).notNull().default(false),
   active: integer({ mode: 'boolean' }).notNull().default(true),
-  /** True if ZarnFood created this category itself, for entries that it makes without the staff. */
+  /**
+   * True if ZarnFood created this category itself, for entries that it books automatically, such as a marketplace's
+   * payouts.
+   */
   automatic: integer({ mode: 'boolean' }).notNull().default(false),
   createdAt: text('created_at').notNull().default(now),
 });

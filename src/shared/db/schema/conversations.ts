@@ -63,8 +63,8 @@ export const messages = sqliteTable('messages', {
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
   /**
-   * The customer's WhatsApp address and WhatsApp's id of the message. It is unique, so that a message that WhatsApp
-   * delivers twice is stored once. Null for messages to the customer.
+   * Contains the customer's WhatsApp address and WhatsApp's id of the message. The column is unique, so a message that
+   * WhatsApp delivers twice is stored only once. Null for messages to the customer.
    */
   externalId: text('external_id').unique(),
   /** True for a customer's message that neither the AI attendant nor the staff have answered yet. */

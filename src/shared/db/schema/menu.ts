@@ -26,9 +26,8 @@ export const products = sqliteTable('products', {
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
   /**
-   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive. A
-   * database trigger clears this mark when the product goes on sale, so that a product that staff switch off later
-   * stays off.
+   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive, unlike a
+   * product that staff took off sale. A database trigger sets this to false when the product goes on sale.
    */
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
@@ -112,9 +111,10 @@ export const menuSyncQueue = sqliteTable(
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /**
      * Which parts changed, such as price and photo, as a sum of bits from `CHANGED`. Marketplaces get only these parts.
-     * With 0, a dish is sent only if the marketplace doesn't have it yet. For `listing`, see `enqueueMenuMatch`.
+     * With 0, a dish is sent only if the marketplace doesn't have it yet. For the type `listing`, the number has
+     * another meaning, which `enqueueMenuMatch` explains.
      */
-    changed: integer().notNull().default(7), // the default is only used for deletions, which don't need it
+    changed: integer().notNull().default(7), // only deletions use the default, and they ignore this value
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),
     /**

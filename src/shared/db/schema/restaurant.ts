@@ -71,9 +71,11 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How the ids in this database differ from those in the backup with this mark. Null: they are the same. `{}`: they
-   * are the same, but a restore has added another computer's rows since. Otherwise two ids for each table: with 10 and
-   * 15 for `orders`, order 11 of this database is order 16 of the backup, order 12 is order 17, and so on.
+   * How the ids in this database differ from those in the backup with this mark:
+   * - null: they are the same.
+   * - `{}`: they are the same, but a restore has added another computer's rows since.
+   * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of this database is order 1 of the backup,
+   *   order 152 is order 2, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
