@@ -17,6 +17,6 @@ test.each([
     { text: 'id:5764607523034880001 "5764607523034880001', id: 9007199254740991 },
   ],
   ['[0.1234567890123456, 1e3]', [0.1234567890123456, 1000]],
-])('parsing %s turns only integers that are too long for a number into texts', (text, value) => {
+])('when JSON is read, only integers that are too long for a JavaScript number become texts: %s', (text, value) => {
   expect(parseJson(text)).toEqual(value);
 });

@@ -12,13 +12,20 @@ test('the extras of an item are charged for each of its units', () => {
   ).toBe(141.3);
 });
 
-test('the amount due is what a marketplace charged, or the goods and fees of our own order, and never below 0', () => {
-  const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
+const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
+
+test("the customer of a marketplace's order must pay the marketplace's total, minus a discount by the restaurant", () => {
   // The total is 9.01 lower than the subtotal and the delivery fee together. This is a discount that the marketplace
   // gives and doesn't list.
   const stored = { ...charges, subtotal: 45, total: 45.99 };
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), charges)).toBe(45.99);
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), { ...charges, discount: 5 })).toBe(40.99);
-  expect(amountDue(goodsAmount({ ...stored, source: 'counter' }), charges)).toBe(55);
+});
+
+test('the customer of a counter sale must pay the goods and the delivery fee', () => {
+  expect(amountDue(goodsAmount({ ...charges, subtotal: 45, total: 45.99, source: 'counter' }), charges)).toBe(55);
+});
+
+test('if the discount is higher than the price, the customer must pay 0, not a negative amount', () => {
   expect(amountDue(20, { ...charges, discount: 99 })).toBe(0);
 });

@@ -15,6 +15,6 @@ test.each([
   [0.8, '0.80'], // just too far from 3/4 to be shown as that
   [0.45, '0.45'],
   [1.1, '1 0.10'],
-])('the kitchen reads the quantity %d as "%s"', (quantity, text) => {
+])('a quantity of %d is shown to the kitchen as "%s"', (quantity, text) => {
   expect(formatQuantity(quantity)).toBe(text);
 });

@@ -22,13 +22,16 @@ test.each([
   '+55 11 98000-0119',
   '+55 (011) 98000-0119',
   '551180000119',
-])('a phone number has the same digits in each way of writing it: %s', (phone) => {
+])('a phone number is reduced to the same 11 digits, however it is written: %s', (phone) => {
   expect(phoneDigits(phone)).toBe('11980000119');
 });
 
-test('a phone number keeps its 55 if that is the area code, and only mobile numbers get a ninth digit', () => {
+test('a phone number keeps its 55 if that is the area code, not the country code of Brazil', () => {
   expect(phoneDigits('(55) 98000-0119')).toBe('55980000119');
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
+});
+
+test('a landline number and a foreign number get no ninth digit, unlike a Brazilian mobile number', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });
