@@ -10,7 +10,7 @@ interface Secrets {
   /** Signs the session tokens of users and waiters. */
   jwtSecret: string;
   /**
-   * This and `encryptionFallback` encrypt stored passwords and tokens. If one of the two changes, those can't be
+   * Stored passwords and tokens are encrypted with this and `encryptionFallback`. If either changes, they can't be
    * decrypted any more.
    */
   encryptionSalt: string;
@@ -39,9 +39,9 @@ function readOwn(): Secrets | undefined {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
-    // A damaged file is replaced by new secrets: everybody must sign in again, and stored passwords and tokens can't be
-    // decrypted any more. But if the file can't be opened, it may be undamaged. Then the start fails, and the file
-    // stays.
+    // If the file is damaged (a `SyntaxError`), new secrets are made. Then everybody must sign in again, and stored
+    // passwords and tokens can't be decrypted any more. After any other error, the file may be intact: the start fails,
+    // so that the file isn't overwritten.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

@@ -3,11 +3,14 @@ import type Database from 'better-sqlite3';
 /*
  * Is the backup an earlier copy of this computer's database?
  *
- * Before each backup, a random mark is stored in the table `backup_marks`, so that the backup holds it, too. If a
- * database has the last mark of a backup, that backup is an earlier copy of it. The column `numbers` beside the mark
- * says how the ids in the database relate to those in the backup:
- * - null: all rows still have the ids that they have in the backup.
- * - `{}`: the backup's rows still have these ids, but a restore has added another computer's rows since.
+ * Before each backup, a new random mark is stored in the table `backup_marks` of this computer's database, so the mark
+ * is in the backup, too. When a backup is restored, its last mark is looked up in the present database. If the mark is
+ * found, the backup is an earlier copy of this database.
+ *
+ * A restore may change the ids of rows. So the column `numbers` beside each mark says how the ids in the database
+ * differ from those in the backup with this mark:
+ * - null: all rows have the same ids as in the backup.
+ * - `{}`: the backup's rows still have the same ids, but a restore has added another computer's rows since.
  * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of the database is order 1 of the backup.
  *
  * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get
@@ -27,8 +30,8 @@ export type IdOffsets = Record<string, [here: number, there: number]>;
 const JOINED = '{}';
 
 /**
- * Selects the backup's orders and messages that the present database lacks. There are none if the backup is an earlier
- * copy of it.
+ * Selects the backup's orders and messages that are missing in the present database. If the backup is an earlier copy
+ * of the present database, none are missing.
  */
 const MISSING_ROWS = `
   SELECT id, created_at FROM backup.orders EXCEPT SELECT id, created_at FROM present.orders
@@ -42,10 +45,10 @@ export function addBackupMark(database: Database.Database): void {
 
 /**
  * Compares the present database with the backup:
- * - `same`: the backup is an earlier copy of it, with the same ids.
+ * - `same`: the backup is an earlier copy of the present database, with the same ids.
  * - `joined`: like `same`, but a restore has added another computer's rows since.
- * - offsets: the backup is an earlier copy of it, but a restore has changed the ids since.
- * - `unrelated`: the backup isn't an earlier copy of it. Usually it is another computer's.
+ * - offsets: the backup is an earlier copy of the present database, but a restore has changed the ids since.
+ * - `unrelated`: the backup isn't an earlier copy of the present database. Usually it is another computer's.
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
@@ -55,8 +58,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions gave all backups the same mark, the date when the restaurant was created. So this mark doesn't
-  // prove that the backup is an earlier copy. It isn't one if it has rows that the present database lacks.
+  // If the mark is the date when the restaurant was created, an earlier version has stored it, and gave all backups the
+  // same one. This mark doesn't prove that the backup is an earlier copy, so the rows are compared as well.
   const isOldMark = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isOldMark && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
@@ -64,9 +67,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Both databases may contain the rows of the same older backup. For each such older backup, returns how the ids of
- * these rows in `original` differ from their ids in `backup`. Older backups whose rows have new ids in `backup` are
- * left out.
+ * Both databases may have rows from the same older backup. Its mark is then in both. Returns how the ids of such rows
+ * in `original` differ from their ids in `backup`. An older backup whose rows have got new ids in `backup` is left out.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
   return connection
@@ -81,9 +83,10 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Stores in the restored backup how its ids differ from those in earlier backups, now that this computer's rows were
- * added under new ids (`offsets`). If one of this computer's own backups is restored later, its rows get their old ids
- * back. The other computer's backups are marked as joined: if one of them is restored again, this computer's rows stay.
+ * Updates the marks in the restored backup, after this computer's rows were added to it under new ids (`offsets`):
+ * - This computer's own marks are added, together with the difference between the old and the new ids. If one of its
+ *   own backups is restored later, the rows get their old ids back.
+ * - The other computer's marks get the value `{}`. If one of its backups is restored again, this computer's rows stay.
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
@@ -97,8 +100,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, [lastOriginal, lastNew]]) => {
       const [lastBeforeMark, lastInMarked] = earlier[table] ?? [0, 0];
-      // Adds up two changes of ids: from the marked backup to `original`, and from `original` to the restored backup.
-      // Each applies only to the rows after a certain id, so both apply only to the rows after the higher of the two.
+      // Combines two changes of ids: the earlier one, since the marked backup was made, and the present one. Each
+      // changes only the ids after a certain one, so both together apply only after the higher of these two ids.
       const last = Math.max(lastBeforeMark, lastOriginal);
       return [table, [last - lastOriginal + lastNew, last - lastBeforeMark + lastInMarked]];
     });

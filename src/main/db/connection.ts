@@ -36,11 +36,12 @@ function openDatabase(): Database.Database {
 }
 
 /**
- * Closes the database. The write-ahead log is moved into the database file first, so that one file holds everything.
+ * Closes the database. First, SQLite moves all data from the write-ahead log into the database file, so that a copy of
+ * this one file is complete.
  */
 export function closeDatabase(): void {
   try {
-    // After a restore, the database is closed already.
+    // If a backup was just restored, the database is closed already.
     if (sqlite.open) sqlite.pragma('wal_checkpoint(TRUNCATE)');
     sqlite.close();
   } catch (error) {

@@ -104,8 +104,8 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
 }
 
 /**
- * Returns the path of the picture's stored copy, which is made if it's missing. Returns an empty text if it can't be
- * made.
+ * Copies a picture to the folder where pictures are named after a hash of their content, unless the copy exists
+ * already. Returns the copy's path, or an empty text if the picture can't be copied.
  */
 function storedReference(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));

@@ -4,8 +4,9 @@ import { Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
 /**
- * The code of a worker thread. It can't import the program's modules. The copy is made in a single step. If it took
- * several, each sale between two of them would make SQLite start the copy again.
+ * The code of a worker thread that checks a database file. If `source` is given, the thread first copies that database
+ * to the file. All pages are copied in a single step: if it took several, SQLite would start again after each sale in
+ * between. The code can't import the program's modules.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');
@@ -34,8 +35,8 @@ const COPY_AND_CHECK = `
 `;
 
 /**
- * Reads the whole database file, and throws an SQLite error if it is damaged. On a slow disk this takes seconds, so a
- * worker thread does it while sales go on. Afterwards all data are in this one file, without a journal beside it.
+ * Throws an SQLite error if the database file is damaged. Reading the whole file takes seconds on a slow disk, so a
+ * worker thread does it while sales go on. The check also moves all data from the write-ahead log into the file.
  */
 export const checkIntegrity = (file: string): Promise<void> => runInWorker({ file });
 

@@ -44,8 +44,9 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * The restored menu is the backup's, but its links to the items at iFood and 99Food stay as they are now. The present
- * menu is stored as `undone_menu`: the marketplaces still have it, and are told after the restore what differs.
+ * The dishes come from the backup, but their links to the items at iFood and 99Food stay as they are now. The present
+ * menu is stored in the setting `undone_menu`. After the restore, it is compared with the restored menu, and the
+ * marketplaces are sent the differences.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -121,8 +122,8 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
 `;
 
 /**
- * Keeps the chats with new messages, because WhatsApp delivers no message twice. Chats that staff have read, answered
- * or ended since the backup stay so.
+ * Keeps the chats with new messages, because WhatsApp delivers no message twice. If staff have read, answered or ended
+ * a chat since the backup was made, the chat keeps that status.
  */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
@@ -150,8 +151,8 @@ export const COPY_CHATS = `
 `;
 
 /**
- * Copies all backup marks. The present database's earlier backups then also count as earlier copies of the restored
- * database.
+ * Copies the present database's backup marks, so that its earlier backups are still recognised as its own after the
+ * restore.
  */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
@@ -204,8 +205,8 @@ const copyOrders = (condition: string): string => `
 `;
 
 /**
- * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now, because they
- * aren't sent a second time. Sales at the counter and at tables are undone.
+ * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now, because no
+ * platform sends an order twice. Sales at the counter and at tables are undone.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
@@ -215,8 +216,8 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
 
 /**
  * For a backup with another computer's sales: keeps all sales of this computer, because their money is in the drawer,
- * and its open bills are still to be paid. An order that came in on both computers and had ended in the backup stays
- * ended.
+ * and its open bills are still to be paid. If both computers have received the same order, and it is delivered or
+ * cancelled in the backup, the backup's version of the order counts.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

@@ -18,8 +18,8 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  */
 
 /**
- * In these tables, a newer row has a higher id, so all rows after a certain id are this computer's own. Beside each
- * table is the column with the date of a row.
+ * In these tables, newer rows have higher ids. Rows up to a certain id may have come from a backup of the other
+ * computer, and all rows after it were made on this computer. Beside each table is the column with the date of a row.
  */
 const DATE_COLUMNS = {
   messages: 'sent_at',
@@ -31,8 +31,8 @@ const DATE_COLUMNS = {
 /**
  * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both
  * happen in one transaction, so the backup gets all rows or none.
- * @param offsets How the ids in the two databases differ. This is known only if an earlier restore has changed the ids,
- * and this one undoes it.
+ * @param offsets The known difference between the old and the new ids, if this restore undoes an earlier one that has
+ * changed the ids. If it is undefined, the rows get ids that are free in the backup.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -53,9 +53,9 @@ export function copyUnderNewIds(
 }
 
 /**
- * Returns two ids for each table: that of the last row that both databases have, and the last one that the backup has
- * used. This computer's own rows come after the first id, and get new ids after the second. Both databases have the
- * same rows if an earlier backup of the same other computer was restored on this one before.
+ * Returns two ids for each table. Rows up to the first id are in both databases, because an earlier backup of the other
+ * computer was restored on this one before. Later rows are this computer's own. They get new ids after the second id,
+ * which is the last one that the backup has used.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
@@ -83,8 +83,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves the new ids of all this computer's rows, even of those that weren't copied. Rows that are created after the
- * restore get higher ids. If the restore is undone later, such rows are copied back, and their ids are free there, too.
+ * Marks the new ids of all this computer's rows as used, even of rows that weren't copied, so that rows created after
+ * the restore get higher ids. If the restore is undone later, these newer rows are added to this computer's old ones,
+ * and no two rows have the same id.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -169,7 +170,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isOwn('orders'));
   copyRows('ai_sessions');
-  // These two references aren't declared as foreign keys.
+  // `copyRows` only updates declared foreign keys. These two references aren't declared as such, so they get their new
+  // ids by these statements.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -196,8 +198,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // When a dispute is replaced in the backup, its events are deleted with it. So they are first copied to `present`,
-  // from where they are copied back.
+  // Replacing a dispute in the backup also deletes the dispute's events. So the events are copied to `present` first.
+  // From there, they are copied to the backup again, together with the dispute.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);

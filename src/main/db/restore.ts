@@ -22,14 +22,15 @@ const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
 /**
  * Prepares an unpacked backup for its restore: checks that it is a complete database of ZarnFood, migrates it if it is
- * from an older version, and removes tasks that have been done since.
+ * from an older version, and removes tasks that were done after the backup was made.
  */
 export async function prepareIncoming(file: string): Promise<void> {
   try {
     await checkIntegrity(file);
     const database = new Database(file, { fileMustExist: true });
     try {
-      // Must come before the migrations, which would create our tables in any SQLite file.
+      // Throws if the file isn't a database of ZarnFood. This comes before the migrations, because they would create
+      // our tables in any SQLite file.
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);
@@ -65,8 +66,8 @@ export function writeSettingToFile(file: string, key: string, value: string | un
 }
 
 /**
- * Closes a database so that its one file holds everything. If another program is using the database, it stays open, and
- * this throws.
+ * Closes a database. First, SQLite moves all data from the write-ahead log into the database file, so that this one
+ * file is complete. If another program is using the database, it stays open, and this throws.
  */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
@@ -85,8 +86,8 @@ export function keepDamagedCopy(file: string): void {
 }
 
 /**
- * Replaces the closed database by the unpacked backup, or leaves it as it was if that fails. If the program is killed
- * between two steps, `finishInterruptedRestore` finds one of the two undamaged at the next start.
+ * Replaces the closed database by the unpacked backup. If that fails, the old database is put back. If the program is
+ * killed halfway, `finishInterruptedRestore` puts either the old database or the backup in place at the next start.
  */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file
@@ -102,8 +103,8 @@ export async function replaceDatabase(file: string): Promise<void> {
 }
 
 /**
- * Repairs what a killed restore has left. Call it before the database is opened: if its file is missing, opening would
- * create an empty one.
+ * Cleans up after a restore during which the program was killed. If the database file is missing, the old one is put
+ * back. Call this before the database is opened, because opening a missing file would create an empty database.
  */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
@@ -130,8 +131,8 @@ function removeJournals(file: string): void {
 }
 
 /**
- * Flushes the renamed files to the disk, so that they survive a power cut. Windows has no such call and doesn't need
- * it.
+ * Writes the new names of the files in this folder to the disk at once, so that they survive a power cut. Windows has
+ * no such call and doesn't need it.
  */
 function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;

@@ -48,7 +48,8 @@ export async function runSeed(): Promise<void> {
       })
       .run();
     for (const key of FIRST_SETTINGS) {
-      // If an earlier first start has failed half-way, a setting may have been changed already.
+      // A setting that is stored already stays as it is. An earlier first start may have failed halfway, and the
+      // setting may have been changed since.
       db.insert(settings)
         .values({ key, value: JSON.stringify(SETTINGS[key].byDefault) })
         .onConflictDoNothing()

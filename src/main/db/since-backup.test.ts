@@ -74,8 +74,8 @@ test.each([false, true])(
     INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
     if (isDamaged) writeFileSync(file, 'nada');
-    // The stores were paired after the backup, so only the present database has them. If that one is damaged, the
-    // stores can't be read from it, so the backup needs to have them, too.
+    // The backup was made before the stores were paired, so it lacks them, and the restore copies them from the present
+    // database. A damaged database can't be read, so in that case the backup contains the stores, too.
     write(incomingFile(file), isDamaged ? stores + menu : menu);
     const restored = await restore();
     const read = (query: string) => restored.prepare(query).pluck().all();
@@ -473,7 +473,7 @@ test.each([
     INSERT INTO orders (source, notes, created_at, customer_id, conversation_id)
       SELECT 'whatsapp', '${name}', '${name}', customer_id, id FROM conversations ORDER BY id DESC LIMIT 1;`;
   const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
-  const friday = sale('friday') + mark('friday') + sale('late'); // came in while the backup was being made
+  const friday = sale('friday') + mark('friday') + sale('late'); // "late" came in while the backup was being made
   const backups: Record<string, string> = {
     friday,
     saturday: friday + sale('saturday') + mark('saturday'),

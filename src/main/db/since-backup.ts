@@ -78,7 +78,8 @@ export function keepAcrossRestore(file: string): void {
 
 function copyKeptRows(connection: Database.Database, file: string): void {
   let failure: unknown;
-  // The present database may be damaged. What can still be read of it is copied.
+  // Runs one step of the copying. If it fails, the other steps still run, because a damaged database may be readable in
+  // part.
   const attempt = (step: () => void) => {
     try {
       step();

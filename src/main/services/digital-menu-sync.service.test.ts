@@ -223,7 +223,7 @@ describe('orders', () => {
     await webMenu.poll();
     const { id } = stored()[0]!;
     startOutbox();
-    // Any successful HTTP status means that the status was received.
+    // This response isn't valid JSON. But its HTTP status means success, so the order's status isn't sent again.
     central.behave('/sync/orders/update-status', { status: 200, body: 'OK' }, 1);
     const steps: OrderStatus[] = [
       'confirmed',
@@ -318,7 +318,7 @@ describe('the catalogue', () => {
     await webMenu.syncCatalogImmediately();
     const shown = () => there.catalogue!.categories[0]!.products.map(({ imageBase64 }) => imageBase64);
     const dishes = there.catalogue!.categories[0]!.products;
-    // Since the backup, the dish has got another picture.
+    // On the web, the dish has a newer picture than in the restored backup.
     Object.assign(dishes.at(-1)!, { imageUrl: 'media://images/products/nova.png', imageBase64: btoa('nova') });
     const before = shown();
 

@@ -67,8 +67,8 @@ export class DigitalMenuSyncService {
     return this.uploads.run(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
-      // Reading the pictures takes long, and staff may change the menu meanwhile. So the changes are listed again, and
-      // the upload contains the menu as it is afterwards.
+      // Reading the pictures takes long, and staff may change the menu meanwhile. So the changes are listed after that:
+      // the upload contains all of them.
       const pictures = await readPictures();
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);

@@ -40,7 +40,7 @@ test('after the clock was put back twice, the age of a new date is still right',
   const time = Date.now();
   vi.advanceTimersByTime(10 * MINUTE);
   expect(minutesSince(time)).toBe(10);
-  expect(minutesSince(Date.now() + 1)).toBe(0); // rounded differently, Date.now() may be a millisecond ahead
+  expect(minutesSince(Date.now() + 1)).toBe(0); // rounding may put Date.now() a millisecond ahead
   putClock(HOUR);
   passedSince(0);
 });

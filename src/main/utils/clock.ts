@@ -4,13 +4,16 @@
  */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 
-/** A smaller difference isn't a correction: every computer's clock drifts a little, and there are leap seconds. */
+/**
+ * If the clock has moved by less than this, nobody has corrected it: every computer's clock drifts a little, and there
+ * are leap seconds.
+ */
 const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How far this computer's clock runs ahead of `steadyNow()`, in milliseconds: one entry for each time that somebody
- * corrected the clock. `since` is in `steadyNow()` time.
+ * How many milliseconds this computer's clock is ahead of `steadyNow()`. There is one entry for the start of the
+ * program, and one for each time that somebody corrected the clock. `since` is when that was, by `steadyNow()`.
  */
 const corrections = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -27,9 +30,9 @@ setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
 /**
- * The milliseconds that have really passed since this computer's clock showed `time`, even if the clock was corrected
- * in between. A clock that is put back shows the same hour twice: then the later one counts, so that nothing seems
- * older than it is.
+ * Returns the milliseconds that have really passed since this computer's clock showed `time`, even if the clock was
+ * corrected in between. A clock that was put back has shown the same time twice. Then the later moment counts, so that
+ * nothing seems older than it is.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();

@@ -46,7 +46,7 @@ export class FieldCipher {
     try {
       if (machineKey) return decipher(vector, text, machineKey);
     } catch {
-      // The secret may have been encrypted with the fallback key, when the machine id couldn't be read.
+      // Try the fallback key: the secret may have been encrypted while the machine id couldn't be read.
     }
     try {
       return decipher(vector, text, this.getFallbackKey());
@@ -76,8 +76,8 @@ export class FieldCipher {
 }
 
 /**
- * Decrypts, and throws if the result isn't valid UTF-8. One wrong key in 256 passes the cipher's own check, but hardly
- * ever gives readable text.
+ * Decrypts a text, and throws if the key is wrong. The cipher itself accepts about one wrong key in 256. The result is
+ * then hardly ever valid UTF-8, so that is checked as well.
  */
 function decipher(vector: string, text: string, key: Buffer): string {
   const cipher = createDecipheriv(CIPHER, key, Buffer.from(vector, 'hex'));

@@ -10,7 +10,7 @@ const picture = join(userDataFolder, 'images', 'products', 'a b.jpg');
 
 test.each([
   ['media://images/products/a b.jpg', picture],
-  ['images\\products\\a b.jpg', picture], // stored by Windows
+  ['images\\products\\a b.jpg', picture], // a path with backslashes, as Windows stores it
   [picture, picture],
   [`media://${picture}`, picture],
   ['', ''],

@@ -3,11 +3,11 @@ import { parseJson } from '@shared/utils/json';
 const SECRET_NAME =
   /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier|(pickup|delivery|handover)_?code/i;
 /**
- * Short words that are also part of harmless ones, such as "pin" in "shipping". They count only as a word of their own,
- * as in "newPass".
+ * Short names of secrets that also occur inside harmless words, such as "pin" in "shipping". They count only as a
+ * separate word of a name, such as "Pass" in "newPass".
  */
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
-/** Session tokens are recognised by their form, because some are passed as a bare argument, without a name. */
+/** Session tokens are recognised by their form, because some are logged without a field name. */
 const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
 /** A parameter of a URL or of a form: its name with the equals sign, then its value. */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
@@ -68,9 +68,9 @@ function copy(value: unknown, longestText: number, parents: object[]): unknown {
   );
 }
 
-/** The fields of an error aren't enumerable: JSON would show an empty object. */
+/** Copies an error's fields into an ordinary object, because JSON would show the error itself as an empty one. */
 function describeError({ name, message, stack, cause }: Error) {
-  // Messages such as "fetch failed" say nothing without their cause.
+  // The cause's stack is added, because a message such as "fetch failed" doesn't say what went wrong.
   return { name, message, stack: cause instanceof Error ? `${stack}\nCausa: ${cause.stack}` : stack };
 }
 

@@ -86,8 +86,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // Each refresh token works only once. A restored backup contains a used one, so the latest one is taken from the
-  // central server's copy.
+  // Each refresh token works only once. A token from a restored backup may be used up, so the latest one is read from
+  // the central server's copy.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);

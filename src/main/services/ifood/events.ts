@@ -191,7 +191,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], order?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // A dispute was opened instead, which has its own events and notifications.
+  // For these two reasons, iFood has opened a dispute instead. The dispute has its own notifications, so this one is
+  // left out.
   if (!order && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = order ? `O pedido #${order.id} continua valendo: avise a cozinha. ` : '';

@@ -327,7 +327,7 @@ test('after a restore, open orders get their final status from iFood, but a conf
   knows('b', { ...settled, orderStatus: 'CANCELLED' });
   knows('c', { ...settled, orderStatus: 'CONFIRMED' });
   await catchUpAfterRestore();
-  // No backup was restored, so nothing changes.
+  // Nothing changes yet, because no backup was restored.
   expect(stored().map(({ status }) => status)).toEqual(['new', 'new', 'new']);
   writeSetting('backup_restored_at', Date.now() + 1000);
   await catchUpAfterRestore();
@@ -409,7 +409,7 @@ test('the board shows an order as "being confirmed" only until the first automat
     .values([
       { ...asking, orderId: 1 },
       { ...asking, orderId: 2, attempts: 1 },
-      { ...asking, orderId: 2 }, // a second event for the same order
+      { ...asking, orderId: 2 }, // queued again by a second event, and not tried yet
     ])
     .run();
   const shown = orderService.listOrders().map(({ id, isBeingConfirmed }) => [id, isBeingConfirmed]);

@@ -165,7 +165,10 @@ export function startServing(): void {
   if (!ifood.getSettings().pollingPaused) ordersPolling.start();
 }
 
-/** Removes the store on this computer at once, and its copy at the central server as soon as that can be reached. */
+/**
+ * Removes the store's pairing from this computer at once, and the copy at the central server as soon as that can be
+ * reached.
+ */
 export function disconnect(): void {
   ordersPolling.stop();
   transaction(() => {

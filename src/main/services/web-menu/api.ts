@@ -5,7 +5,7 @@ import { cloudAccountService } from '../cloud-account.service';
 import { centralServer, wasReceived } from '../cloud/central-server';
 import type { StatusAnswer } from '../outlets';
 
-/** The code of a refusal because the restaurant must first sign in to its cloud account. */
+/** The code of the refusal that is thrown if the restaurant isn't signed in to its cloud account. */
 const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
@@ -36,8 +36,8 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // Callers that need no data pass `z.unknown()`, which also accepts `undefined`. For them any successful HTTP status
-  // is enough.
+  // Callers that need no data from the response pass `z.unknown()`, which accepts anything, even `undefined`. For these
+  // callers, a successful HTTP status is enough.
   const unread = reply.safeParse(undefined);
   if (unread.success && wasReceived(answer)) return unread.data;
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);

@@ -122,7 +122,8 @@ const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
   (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
 
 const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
-  // The customer may have ordered from an older menu, in which this id was another dish.
+  // The product is looked up by its id and its name, because the customer may have ordered from an older menu, in which
+  // this id was another dish.
   productId: findProductId({ productId: localProductId, name }),
   productName: name,
   unitPrice: price,

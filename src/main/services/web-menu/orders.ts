@@ -29,12 +29,12 @@ const FRESH_FOR_MS = 60 * 60_000;
  */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The earlier orders that couldn't be stored yet, with the earliest time at which each may have been made. Staff were
-  // already notified of them.
+  // The orders that couldn't be stored with earlier responses. Each id has the earliest time at which the order may
+  // have been made. Staff were already notified of these orders.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when an order was made. After a night or an outage, it may have been at any time since the
-  // web menu's last response.
+  // The web menu doesn't say when an order was made. A new order was made after the web menu's last response, and that
+  // may be hours ago after a night or an outage.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
@@ -87,8 +87,9 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
 }
 
 /**
- * Returns why staff must confirm the order, even if orders are confirmed automatically; undefined if there is no
- * reason. The web menu offers deliveries even after the restaurant has switched them off.
+ * Returns why staff must confirm the order, even if orders are confirmed automatically: it may be hours old, or it is a
+ * delivery although deliveries are switched off, because the web menu still offers them. Returns undefined if there is
+ * no such reason.
  */
 function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
@@ -112,7 +113,10 @@ const findOrder = (externalId: string) =>
     .where(and(eq(orders.externalId, externalId), eq(orders.source, 'cardapio')))
     .get();
 
-/** Finds the customer by phone, or registers a new one. A known customer keeps the stored name and addresses. */
+/**
+ * Finds the customer by phone, or registers a new one. A known customer keeps the stored addresses, and gets the name
+ * from the order only if none is stored.
+ */
 function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOrder['customer']>): number {
   const known = customerService.findByPhone(phone);
   if (known) return customerService.nameIfUnnamed(known, name).id;

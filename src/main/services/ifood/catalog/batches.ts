@@ -42,14 +42,14 @@ const FIELDS = {
 type Field = keyof typeof FIELDS;
 
 /**
- * Sends the dishes' prices to iFood in one request, which names the dishes by their codes. A dish is left out if its
- * code may mean another item at iFood: the sync queue sends its price.
+ * Sends the dishes' prices to iFood in one request, which names the dishes by their codes. If a dish's code may mean
+ * another item at iFood, the dish is left out, and the sync queue sends its price by a request of its own.
  */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
 /**
- * Tells iFood in one request whether the dishes are on sale. A dish is left out if its code may mean another item at
- * iFood: the sync queue sends its status.
+ * Tells iFood in one request whether the dishes are on sale. If a dish's code may mean another item at iFood, the dish
+ * is left out, and the sync queue sends its status by a request of its own.
  */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
@@ -73,8 +73,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just got this change, so the dishes' queue entries can be sent after all others. The exception is a new
-    // price for a dish that is off sale: iFood may not know yet that the dish is off, and still sell it.
+    // iFood has just received this change, so the sync queue may send these dishes after all others. The exception is a
+    // new price for a dish that is off sale: iFood may not know yet that the dish is off, and still sell it.
     const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
@@ -94,8 +94,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Answers the codes of iFood's items by the items' ids. A code is left out if it may mean another item: codes from the
- * restaurant's former till may stand for several items, or belong to another dish in ZarnFood.
+ * Returns the codes of iFood's items, by item id. A code is left out if it may mean another item: a code from the
+ * restaurant's former till may belong to several items at iFood, or to another dish in ZarnFood.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
@@ -113,9 +113,9 @@ async function readSureCodes(): Promise<Map<string, string>> {
 }
 
 /**
- * Queues the dishes that changed again while the batch was on its way: iFood may have processed the batch last, which
- * undoes the newer change. Also queues a dish that was given one of the batch's codes meanwhile, because iFood may have
- * changed that dish instead.
+ * Queues the dishes that have changed again since the batch was sent. iFood may have processed the older batch last,
+ * and so have undone the newer change. If another dish was given one of the batch's codes meanwhile, it is queued, too,
+ * because iFood may have changed that dish instead.
  */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
@@ -138,7 +138,9 @@ function outcomeOf(failures: number | undefined): Outcome {
   return { success: false, error: failures ? refusal : UNCONFIRMED };
 }
 
-/** Waits for a batch's result. Answers how many dishes iFood refused, or undefined if it wasn't done in time. */
+/**
+ * Waits for a batch's result. Returns how many dishes iFood refused, or undefined if the result didn't come in time.
+ */
 async function pollBatchResult(batchId: string, { checks, everyMs, longestMs } = SOON): Promise<number | undefined> {
   loggerService.info('IFood', `Iniciando polling do lote: ${batchId}`);
   const givenUpAt = steadyNow() + longestMs;

@@ -621,10 +621,10 @@ describe('many products at once', () => {
     expect(ours.status).toBe('UNAVAILABLE');
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
     menuService.updateProduct({ id: calabresa, price: 51 });
-    // Margherita is sent last, because iFood has just got its change.
+    // Margherita is sent last, because iFood has just received its new status.
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]);
 
-    // A code from a former till may be another dish's id in ZarnFood, or belong to two items at iFood.
+    // At iFood, Margherita has Calabresa's id as its code. Calabresa must not go off sale instead of Margherita.
     for (const externalCode of [String(margherita), String(calabresa)]) {
       Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
       Object.assign(other, { externalCode, status: 'AVAILABLE' });
@@ -729,7 +729,7 @@ test('switching a category also switches iFood’s of the same name, but not whi
   await catalog.syncCategory(empty);
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'AVAILABLE' });
 
-  // Once the category has a dish, it is matched with iFood's category of the same name. That one is now switched, too.
+  // Once our category has a dish, switching it also switches iFood's category of the same name.
   menuService.updateCategory({ id: empty, name: 'Pizzas' });
   await catalog.syncProduct(add({ categoryId: empty, name: 'Nova' }).id);
   await catalog.syncCategory(empty);

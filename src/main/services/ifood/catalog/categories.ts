@@ -21,8 +21,8 @@ import {
 import { IfoodMenuCache } from './menu-cache';
 
 /**
- * Answers iFood's id of one of our categories. If iFood lists it neither by its id nor by its name, it is created
- * there.
+ * Returns the id of our category at iFood. If iFood lists no category with the stored id or the same name, a new one is
+ * created there.
  */
 export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCache): Promise<string> {
   const category = readCategory(categoryId)!;
@@ -80,17 +80,17 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's own item at iFood is to be on sale. If our category is off, iFood's category is off too, so the
- * items in it may stay on. An item that iFood lists in another category must go off by itself.
+ * True if the dish's item must be on sale at iFood. If our category is off, iFood's category is off, too, and hides its
+ * items, so they may stay on. But if iFood lists the item in another category, the item itself must go off sale.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * True if the category has no dishes in ZarnFood. iFood's id is then removed from it, because iFood's category with
- * that id or name may hold the dishes of another category of ours. It must not be switched or renamed with the empty
- * one.
+ * True if the category has no dishes in ZarnFood. Such a category must not switch or rename a category at iFood,
+ * because iFood's category of the same name may hold the dishes of another category of ours. So the stored id of
+ * iFood's category is removed.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
@@ -104,8 +104,8 @@ export async function switchCategory(category: Category): Promise<boolean> {
   const found = findListed(category, await fetchCategories());
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
-    // If staff have switched the category again meanwhile, our older status may have arrived last: the new one is
-    // queued.
+    // If staff have switched the category again during the request, the older status may have reached iFood last. So
+    // the newer one is queued.
     if (readCategory(category.id)?.active !== category.active) {
       enqueueAt('ifood', category.id, 'category', CHANGED.status);
     }
@@ -115,8 +115,9 @@ export async function switchCategory(category: Category): Promise<boolean> {
 }
 
 /**
- * Finds our category in iFood's menu by its id. If that id is unknown there, because another store was paired or staff
- * made the category anew, it is found by its name, unless the one of that name is tied to another category of ours.
+ * Finds our category in iFood's menu by the stored id. If iFood doesn't list this id, because another store was paired
+ * or staff created the category again, it is found by its name. A category that belongs to another category of ours is
+ * left out.
  */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
   const taken = new Set(

@@ -78,7 +78,10 @@ function readCategories(answer: IFoodAnswer): IFoodCategory[] {
   return categories.data;
 }
 
-/** The id of the new category, or of the one that iFood already has under this name. */
+/**
+ * Creates a category at iFood and returns its id. If iFood already has a category of this name, returns the id of that
+ * one.
+ */
 export async function createIfoodCategory(name: string, status: Availability): Promise<string> {
   const answer = await ask(`${await mainCatalog()}/categories`, { body: { name, status, template: 'DEFAULT' } });
   const created = answer.ok ? parseJson(answer.text) : undefined;
@@ -159,7 +162,7 @@ async function mainCatalog({ retry = true, refusal = 'Falha ao obter catalogo pr
 export const refusedBy = ({ status, text }: IFoodAnswer, what: string, code?: string): Refusal =>
   new Refusal(`${what}: ${status} - ${text}`, { code });
 
-/** The id of the record that iFood has already, if it refused a request because of a conflict. */
+/** If iFood refused to create a record because it has the record already, returns the id of that record. */
 export function conflictingId({ status, text }: IFoodAnswer): string | undefined {
   const reply = status === 409 ? parseJson(text) : undefined;
   const { error } = isRecord(reply) ? reply : {};

@@ -11,13 +11,16 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/** Returns the path at iFood of the photo that a dish or an option is to have. Empty if it is to have none. */
+/**
+ * Returns the photo to send for a dish or an option: its path at iFood, or an empty text for no photo. `stored` is the
+ * photo in ZarnFood, and `listed` the item or option as iFood has it.
+ */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * The option groups to send with a dish: ours, and those that exist only at iFood, which would be deleted otherwise.
- * One of our groups may have an option that only iFood knows. This option stays in the group, even if the group is
- * renamed in ZarnFood, and is deleted together with the group.
+ * Returns the option groups to send with a dish: ours, and those that exist only at iFood, because iFood deletes groups
+ * that aren't sent. One of our groups may contain an option that only iFood knows. This option stays in the group, even
+ * if the group is renamed in ZarnFood, and is deleted together with the group.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   const onlyAtIfood =
@@ -37,8 +40,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Customers may choose as many loose extras as the limits of the single extras allow together. An extra that only
-    // iFood has counts as one.
+    // For the group of loose extras, `max` is the sum of the single extras' limits. Each extra that exists only at
+    // iFood adds one.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {

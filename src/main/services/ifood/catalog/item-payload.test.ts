@@ -26,7 +26,7 @@ test.each([
   [{ description: 'a'.repeat(501) }, 'Descrição do produto excedeu 500 caracteres (501).'],
   [{ price: 0 }, 'Preço inválido (0). Deve ser maior que 0.'],
   [{ price: 0, ifoodPrice: 12.5 }, undefined],
-  [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // the general price doesn't replace a 0
+  [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // iFood's own price counts, even if it is 0
 ])('checking a dish with %j for iFood gives the error: %s', (fields, error) => {
   expect(validateProductForIfood({ ...add(), ...fields }).errors).toEqual(error ? [error] : []);
 });

@@ -17,7 +17,8 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // ZarnFood sends a dish without a description with its name in that field. Read back, that is no description.
+  // If a dish has no description, ZarnFood sends the dish's name in that field. So a description that equals the name
+  // counts as none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

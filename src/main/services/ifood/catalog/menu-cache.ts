@@ -2,7 +2,9 @@ import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
-/** iFood's menu, read once for several changes. It is read again to find an item that was changed in the meantime. */
+/**
+ * iFood's menu, read once for several changes. To find an item that ZarnFood has changed since, the menu is read again.
+ */
 export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   /** The ids of items that we have changed since the menu was read. */
   private readonly changed = new Set<string>();
@@ -15,7 +17,8 @@ export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   }
 
   /**
-   * Finds a dish's item by the ids in the dish's stored code: the item's, or else that of the product behind the item.
+   * Finds a dish's item by the dish's stored code, which contains the ids of the item and of iFood's product behind it.
+   * The item is looked up by its own id first, and then by its product's.
    */
   async find(externalCode: string | null): Promise<(IFoodItem & { categoryId: string }) | undefined> {
     const { itemId, productId } = parseExternalCode(externalCode);

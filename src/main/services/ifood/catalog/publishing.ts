@@ -47,7 +47,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // Staff may type another code while the dish is being sent. That one stays.
+  // Reads the dish's code again: if staff have typed another one while the dish was being sent, the new code stays.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
@@ -106,8 +106,8 @@ export async function syncProduct(
 }
 
 /**
- * Sends iFood only what is still unsent of a dish, according to the sync queue. A dish that isn't tied to an item yet
- * is first looked for in iFood's menu, so that it isn't listed twice.
+ * Sends iFood only those changes of a dish that the sync queue lists as unsent. If the dish isn't tied to an item yet,
+ * iFood's menu is first searched for a dish of the same name, so that the dish isn't listed twice.
  */
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
@@ -124,7 +124,8 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   // too long, it isn't moved.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
-  // Options that only went on or off sale are switched one by one. If that isn't possible, all go with the whole dish.
+  // If options only went on or off sale, each one is switched by a request of its own. If that isn't possible, all
+  // options are sent with the whole dish.
   const switches = unsent & (CHANGED.switched | CHANGED.soldOut);
   if (switches && !(unsent & CHANGED.options)) {
     const areSwitched = await switchOptions(productId, unsent, menuCache);
@@ -144,8 +145,8 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 
 /**
  * Puts the dish's options on or off sale at iFood, one by one. Options come back on sale only if staff have switched
- * one of them in ZarnFood: otherwise, those that are off may have been paused at iFood. False if iFood lacks or refuses
- * an option: then the whole dish must be sent.
+ * one of the dish's options in ZarnFood. Otherwise an option that is off at iFood stays off, because it may have been
+ * paused there. Returns false if iFood lacks or refuses an option: then the whole dish must be sent.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
@@ -180,14 +181,16 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // A dish that was never sent is sent whole, but only once it is on sale.
+  // A dish that isn't tied to an item yet must be sent whole. While it is off sale, it isn't sent at all.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // Nothing changed, so this only checks that iFood lists the dish. The first attempt to send it may have failed.
+  // If nothing changed, this only checks that iFood lists the dish, because the first attempt to send it may have
+  // failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // A dish without a price must not be sold for nothing. Sending it whole is refused with a message for staff.
+  // A price of 0 isn't sent by itself, because iFood would sell the dish for nothing. Sending the whole dish then fails
+  // with a message that tells staff to enter a price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that goes off sale does so before its price changes. One that comes back gets its new price first.
@@ -205,7 +208,10 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
   return isOnSaleIn(product, item?.categoryId);
 }
 
-/** Sends a small change, and returns iFood's yes or no. Any other reply, such as an error 500, counts as an outage. */
+/**
+ * Sends a small change. Returns iFood's response if iFood has accepted or refused the change. Throws after any other
+ * response, such as an error 500.
+ */
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
   if (answer.ok || isRejected(answer)) return answer;
@@ -240,8 +246,8 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
   );
 
 /**
- * Uploads the dish's photos that iFood doesn't have yet. Answers iFood's path for each stored photo. If one can't be
- * uploaded, the dish is sent without it.
+ * Uploads the dish's photos that iFood doesn't have yet. Returns iFood's path for each photo that is stored in
+ * ZarnFood. If one can't be uploaded, the dish is sent without it.
  */
 async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
