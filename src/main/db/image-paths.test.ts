@@ -35,7 +35,7 @@ const productPictures = () =>
     .all()
     .map(({ imagePath }) => imagePath);
 
-test('equal pictures with different old paths end as one stored file, and a second run changes nothing', () => {
+test('the migration stores equal pictures as one file, and changes nothing when it runs a second time', () => {
   const one = keepFile('products/1.JPEG', 'pizza');
   const two = keepFile('products/2.jpg', 'pizza');
   const references = repairProductPictures(one, `media://${two}`, 'media://products/2.jpg');
@@ -63,7 +63,7 @@ test.each([
   expect(existsSync(backup)).toBe(true);
 });
 
-test('a picture that a setting still refers to is copied, and the old file stays', () => {
+test("the migration copies the logo's picture, and keeps the old file if a setting still refers to it", () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();
@@ -83,7 +83,7 @@ test("the absolute path of a chat's voice message becomes relative to the data f
   expect(db.select().from(messages).get()?.mediaPath).toBe(join('media', 'voice.ogg'));
 });
 
-test("if the paths can't be updated, the old picture files stay", () => {
+test("if the pictures' new paths can't be stored, their old files stay", () => {
   const file = keepFile('products/3.jpg');
   db.update(restaurants).set({ logoPath: 'media://products/3.jpg' }).run();
   sqlite.exec(

@@ -7,7 +7,7 @@ import { runMigrations, sqlite } from '.';
 import { runSeed } from './seed';
 import { readSetting, writeSetting } from './settings';
 
-test('the migrations create every table with the columns that the schema declares, and running them twice does no harm', async () => {
+test('the migrations create every table with the columns that the schema declares, and can run a second time without an error', async () => {
   await runMigrations();
   await runMigrations();
   for (const table of Object.values(schema).filter((entry) => is(entry, SQLiteTable))) {
@@ -32,7 +32,7 @@ test('every foreign key to a table with deletable rows has an index', async () =
   expect(unindexed.pluck().all()).toEqual([]);
 });
 
-test('a migration that adds an existing column is completed, and so are the later ones', async () => {
+test('a migration that adds an existing column still counts as applied, and the migrations after it run, too', async () => {
   const countApplied = () => sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get();
   const all = countApplied();
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag IN ('0020_goofy_sunspot', '0024_dear_cloak');
@@ -42,11 +42,11 @@ test('a migration that adds an existing column is completed, and so are the late
   expect(countApplied()).toBe(all);
 });
 
-test('starting without the migrations folder fails with a clear error', async () => {
+test('if the migrations folder is missing, the start fails with an error that says so', async () => {
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('the first start creates one restaurant and keeps settings that exist already; a second one changes nothing', async () => {
+test('the first start creates one restaurant and keeps stored settings, and a second start changes nothing', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -55,7 +55,7 @@ test('the first start creates one restaurant and keeps settings that exist alrea
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('migration 0055 shortens the id offsets of a backup mark to {} only if they change no id', async () => {
+test('migration 0055 replaces the id offsets of a backup mark by {} only if they change no id', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -24,8 +24,11 @@ test.each([
   expect(readSetting(key)).toEqual(value);
 });
 
-test('a setting that was never stored has its default, and plain texts are stored without quotes', () => {
+test('a setting that was never stored has its default', () => {
   expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
+});
+
+test('the printer mode is stored as plain text, and the name of the AI attendant as JSON', () => {
   writeSetting('printer_mode', 'dual');
   writeSetting('ai_bot_name', 'Zarnita');
   expect([readRawSetting('printer_mode'), readRawSetting('ai_bot_name')]).toEqual(['dual', '"Zarnita"']);
@@ -36,6 +39,6 @@ test.each([
   ['global_auto_confirm', 'talvez'],
   ['global_auto_confirm', undefined],
   ['toString', 'x'],
-])("a request can't set %s to %j", (key, value) => {
+])('a request to set the setting %s to %j is refused', (key, value) => {
   expect(() => writeRequestedSetting(key, value)).toThrow(`Configuração inválida: ${key}`);
 });

@@ -57,7 +57,7 @@ test("after a restore, old tickets aren't printed again, and staff take over the
 });
 
 test.each([false, true])(
-  'after a restore, all platforms are told of the changed menu, and no id is given twice (damaged database: %s)',
+  'after a restore, the changed menu is queued for all platforms, and new dishes get unused ids (damaged database: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -138,7 +138,7 @@ test.each([
       `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
     ],
   ],
-])('after a restore, iFood and 99Food are told only of what changes on the menu: %s', async (_what, undone, told) => {
+])('iFood and 99Food are sent only those menu changes that a restore makes: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
     INSERT INTO product_extra_groups (id, product_id, name) VALUES (1, 1, 'Borda');
@@ -260,7 +260,7 @@ test('a restore keeps messages that came in since the backup, and hands open cha
   restored.close();
 });
 
-test("a chat that staff have read or taken over since the backup doesn't call them again after its restore", async () => {
+test("after a restore, staff aren't alerted again to chats that they have read or taken over since the backup", async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, unread_count, created_at) VALUES
       (1, 1, 1, '2026'), (2, 1, 1, '2026'), (3, 1, 1, '2026'), (4, 1, 0, '2026');
@@ -286,7 +286,7 @@ test("a chat that staff have read or taken over since the backup doesn't call th
   restored.close();
 });
 
-test("a restore keeps a customer's new phone number, and the chat about an open order moves with it", async () => {
+test('after a restore, a customer still has their new phone number, and their open order belongs to the chat with that number', async () => {
   write(
     file,
     `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia'), (2, '5511912345678', 'Cliente WhatsApp'),

@@ -146,7 +146,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('if an ordered item has the id of one dish and the name of another, the name decides', async () => {
+  test('an item ordered on the web menu with the id of one dish and the name of another counts as the dish with that name', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
@@ -177,7 +177,7 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('a web order for an unknown table is stored when the table exists; if it is hours old, staff must confirm it', async () => {
+  test('a web order for an unknown table is stored once that table exists; if the order is hours old, staff must confirm it', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     await webMenu.poll();
@@ -195,7 +195,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('if the web menu couldn’t be reached for hours, staff must confirm the orders that arrive first', async () => {
+  test('after hours without a connection to the web menu, staff must confirm the orders in its first response', async () => {
     confirmAutomatically();
     // An order that was made last night, after this computer was switched off.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
@@ -252,7 +252,7 @@ test('a guest’s call for the bill is shown to staff only once, even if the web
   expect(addCall).toHaveBeenCalledOnce();
 });
 
-test('a poll sends the day’s sales figures, and stores the web menu’s address and ZarnFood’s newest version', async () => {
+test('a poll sends the day’s sales figures, and stores the web menu’s URL and ZarnFood’s newest version number', async () => {
   const announced = recordAnnouncements();
   await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
@@ -275,7 +275,7 @@ describe('the catalogue', () => {
     return `media://images/products/${name}`;
   }
 
-  test('an upload contains all dishes, also those that aren’t on sale, with large pictures made smaller', async () => {
+  test('the uploaded menu contains all dishes, also those that aren’t on sale, with large pictures made smaller', async () => {
     db.update(restaurants).set({ name: 'Cantina', deliveryRadiusKm: 0 }).run();
     writeRawSetting('digital_menu_delivery_config', '{"mode":"neighborhood",  "zones":[]}');
     promotionsService.saveCoupons([]);
@@ -334,7 +334,7 @@ describe('the catalogue', () => {
     expect(await readPicture(large)).toMatchObject({ type: 'image/jpeg' });
   });
 
-  test('all changes during a slow upload are sent together in one more upload', async () => {
+  test('all menu changes that are made during a slow upload are sent together in one more upload', async () => {
     central.behave('/sync/catalog', { slow: 200 }, 1);
     const first = webMenu.syncCatalogImmediately();
     await vi.waitFor(() => expect(sent('/sync/catalog')).toHaveLength(1));
@@ -346,7 +346,7 @@ describe('the catalogue', () => {
     expect([changesFor('digital_menu'), readSetting('digital_menu_sync_pending')]).toEqual([[], false]);
   });
 
-  test('after a server error or without a cloud account, the upload stays in the queue', async () => {
+  test('after a server error or without a cloud account, the upload of the menu stays in the queue', async () => {
     central.behave('/sync/catalog', { status: 500, body: { error: 'Disco cheio' } }, 1);
     await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Disco cheio');
     cloudAccountService.saveStoreData({});

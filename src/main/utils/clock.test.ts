@@ -16,7 +16,7 @@ const putClock = (by: number) => vi.setSystemTime(Date.now() + by);
 test.each([
   ['forward', 3 * HOUR],
   ['back', -3 * HOUR],
-])('if the clock is put %s by three hours, the measured age of dates and the steady clock stay right', (_way, by) => {
+])('putting the clock %s by three hours changes neither the measured age of dates nor the steady clock', (_way, by) => {
   const [before, start] = [Date.now(), steadyNow()];
   const longAgo = before - 24 * HOUR;
   vi.advanceTimersByTime(10 * MINUTE);
@@ -31,7 +31,7 @@ test.each([
   passedSince(0);
 });
 
-test('after the clock was put back twice, the age of a new date is still right', () => {
+test('after the clock was put back twice, a date from ten minutes ago is measured as ten minutes old', () => {
   putClock(-55 * MINUTE);
   vi.advanceTimersByTime(MINUTE);
   passedSince(0);

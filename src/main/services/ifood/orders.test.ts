@@ -211,7 +211,7 @@ const owed = () =>
     .all()
     .map(({ amount }) => amount);
 
-test('if iFood cancels a delivered order, iFood no longer owes it, and it doesn’t count as spent by the customer', async () => {
+test('if iFood cancels a delivered order, its total no longer counts as owed by iFood or as spent by the customer', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const paidOnline = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b']) knows(id, paidOnline);
@@ -254,7 +254,7 @@ test('for an order partly paid online, iFood owes that part and the register get
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
-test('if iFood refuses a cancellation, the order gets back its status at iFood and its stock, and isn’t printed again', async () => {
+test('if iFood refuses a cancellation, it is undone in ZarnFood, including the stock, but the order isn’t printed again', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   writeSetting('global_auto_print_kitchen', true);
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -312,14 +312,14 @@ test.each([
   },
 );
 
-test('an order that is paid at the door stays on the board after iFood has concluded it', async () => {
+test('an order that still has to be paid stays on the board after iFood has concluded it', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));
   await poll(event('2', 'DDCR', 'a', { handshakeValidationType: 'CODE' }), event('3', 'CON', 'a'));
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
 });
 
-test('after a restore, open orders get their final status from iFood, but a confirmed one is left to staff', async () => {
+test('after a restore, orders that iFood has concluded or cancelled since get that status, but a confirmed one stays new', async () => {
   const settled = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b', 'c']) knows(id, settled);
   await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
@@ -346,7 +346,7 @@ test('an order that has already ended when it arrives is stored, but neither pri
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('an order that was sent out while this computer was offline isn’t printed for the kitchen', async () => {
+test('an order that was sent out half an hour ago gets no kitchen ticket, but one that was sent out a minute ago does', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);

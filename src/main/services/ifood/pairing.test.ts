@@ -52,7 +52,7 @@ test('pairing selects the store that the token names, and a new installation res
   }
 });
 
-test('a second computer serves the store only after staff take it over there, and the first one then stops', async () => {
+test('a second computer gets the store’s orders only after staff take over the store on that computer, and the first one then stops', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week' } });
   await copySession();
@@ -94,7 +94,7 @@ test('a second computer serves the store only after staff take it over there, an
   account.ifoodSession!.keeper = keeper;
 });
 
-test('if the central server doesn’t answer at the start, staff learn later that another computer has the store', async () => {
+test('once the central server answers again, staff are notified that the store is paired on another computer', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -120,7 +120,7 @@ test('if a restored backup contains an old refresh token, the pairing continues 
   expect(ifoodService.getStatus().connected).toBe(true);
 });
 
-test('while a pairing is lost, order statuses can’t be sent, and the next pairing gets the old settings back', async () => {
+test('while a pairing is lost, order statuses can’t be sent, and pairing the store again restores its settings', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
   const order = there.orders.placeOrder();
@@ -140,7 +140,7 @@ test('while a pairing is lost, order statuses can’t be sent, and the next pair
   });
 });
 
-test('a disconnected store gets no order statuses, and starts with new settings when it is paired again', async () => {
+test('a disconnected store gets no order statuses, and its settings are gone when it is paired again', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { payoutPlan: '1_week' } });
   const order = there.orders.placeOrder();
@@ -151,7 +151,7 @@ test('a disconnected store gets no order statuses, and starts with new settings 
   expect(ifoodService.getStatus().settings).toEqual({});
 });
 
-test('after a wrong code or an error, the right code still works, and staff choose one of several stores', async () => {
+test('pairing succeeds after a wrong code and a server error, and lets staff choose one of several stores', async () => {
   there.pairing.tokensNameStores = false;
   const { userCode } = await ifoodService.generateUserCode();
   await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
@@ -167,7 +167,7 @@ test('after a wrong code or an error, the right code still works, and staff choo
   await expect(pair()).resolves.toHaveProperty('merchants');
 });
 
-test('a store that staff disconnect without the central server isn’t restored when the server answers again', async () => {
+test('a store that staff disconnect while the central server is down isn’t restored from the server’s copy later', async () => {
   await pair();
   await isCopied();
   central.behave(COPY, 'fail');
@@ -181,7 +181,7 @@ test('a store that staff disconnect without the central server isn’t restored 
   expect(getIntegration()).toBeUndefined();
 });
 
-test('if iFood refuses a token before it expires, only one request fails', async () => {
+test('if iFood refuses a token before it expires, that request fails, but the next one gets a new token', async () => {
   await pair();
   there.pairing.expireAccessTokens();
   const { id: externalOrderId } = there.orders.placeOrder();
@@ -192,7 +192,7 @@ test('if iFood refuses a token before it expires, only one request fails', async
 
 const expire = () => ifood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
 
-test('an expired sign-in at the central server doesn’t end the pairing', async () => {
+test('an expired sign-in at the central server doesn’t end the pairing with iFood', async () => {
   await pair();
   expire();
   cloudAccountService.saveStoreData({ token: 'vencido' });
@@ -220,7 +220,7 @@ test('the cloud’s copy of a pairing is ignored if the one on this computer is 
   expect(getIntegration()).toEqual(here);
 });
 
-test('after switching to another store, a dish that it already lists isn’t created there again', async () => {
+test('after switching to another store, a dish that the new store already lists isn’t created a second time', async () => {
   await pair();
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });

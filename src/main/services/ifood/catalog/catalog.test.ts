@@ -69,7 +69,7 @@ describe('downloading', () => {
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
-  test('downloading iFood’s menu into an empty one brings its options, extras, photos and ids', async () => {
+  test('downloading iFood’s menu into an empty one copies the dishes with their options, extras, photos and ids', async () => {
     db.insert(integrations).values({ provider: 'ninefood' }).run();
     const announced = recordAnnouncements();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 2, importedProducts: 3 });
@@ -135,7 +135,7 @@ describe('downloading', () => {
     ['downloaded', () => catalog.downloadCatalogFromIfood()],
     ['matched', () => catalog.autoMatchCatalog()],
   ])(
-    'a former till’s codes at iFood don’t match dishes of different names when the menu is %s',
+    'when iFood’s menu is %s, a former till’s codes don’t tie our dishes to items with other names',
     async (_how, bring) => {
       const [pizzas] = peer.catalog.categories;
       const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
@@ -155,7 +155,7 @@ describe('downloading', () => {
     },
   );
 
-  test('a price for iFood alone stays when iFood’s menu is merged in, even if it equals the general price', async () => {
+  test('a dish’s own price for iFood stays when iFood’s menu is merged into ours, even if it equals the general price', async () => {
     addCategory('Pizzas');
     const { id } = add({ name: 'Nhoque', price: 40, ifoodPrice: 45 });
     await catalog.syncProduct(id);
@@ -165,7 +165,7 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
-  test('two dishes of the same name in different categories are matched separately', async () => {
+  test('two dishes of the same name in different categories are matched with different items at iFood', async () => {
     const small = { ...itemAt('Margherita'), id: 'pequena', productId: 'p2', price: { value: 30 } };
     peer.catalog.categories.push({ id: 'c3', name: 'Brotos', status: 'AVAILABLE', items: [small] });
     await catalog.downloadCatalogFromIfood();
@@ -224,7 +224,7 @@ describe('downloading', () => {
   });
 });
 
-test('a code that two dishes have at iFood stays with one of them, and codes typed in ZarnFood reach iFood', async () => {
+test('a code that two items have at iFood is given to only one of our dishes, and codes typed in ZarnFood are sent to iFood', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -255,7 +255,7 @@ test.each([
   ['has', false],
   ['had, before a restore,', true],
 ])(
-  'a dish’s number can become another dish’s code, even if iFood %s the first one under it',
+  'staff can give a dish the id of another dish as its code, even if iFood %s the other dish under that code',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -401,7 +401,7 @@ describe('single products', () => {
     }
   });
 
-  test('a dish whose text is too long for iFood keeps its place there when the menu is sorted, and gets its new price', async () => {
+  test('a dish whose text is too long for iFood isn’t moved there when our menu is sorted, but gets its new price', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const tooLong = 'a'.repeat(501);
@@ -444,7 +444,7 @@ describe('single products', () => {
     expect(sent.at(-1)!.method).toBe(method);
   });
 
-  test('of two changes to a dish that are sent in a row, the second doesn’t undo the first at iFood', async () => {
+  test('when two changes to a dish are sent one after the other, the second doesn’t undo the first at iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const menuCache = new IfoodMenuCache();
@@ -489,7 +489,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toHaveLength(1);
   });
 
-  test('if a dish and its category were deleted at iFood, a changed option brings both back', async () => {
+  test('if a dish and its category were deleted at iFood, sending the dish again creates both', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     peer.catalog.categories = [];
@@ -558,7 +558,7 @@ describe('many products at once', () => {
     await catalog.takeOffSale('sumiu:1:');
   });
 
-  test('changes that iFood hasn’t got yet stay when its menu is merged into ours', async () => {
+  test('merging iFood’s menu into ours keeps our changes that iFood hasn’t received yet', async () => {
     menuService.updateProduct({ id: margherita, price: 60, ifoodPrice: null, available: false });
     menuService.updateCategory({ id: 1, name: 'Pizzas da casa' });
     itemAt('Margherita').description = 'Com manjericão';
@@ -637,7 +637,7 @@ describe('many products at once', () => {
   test.each([
     ['refuses a dish', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
     ['refuses them all', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
-  ])('switching dishes shows an error and keeps them queued if iFood %s', async (_, path, body, error) => {
+  ])('putting dishes on or off sale shows an error and keeps them queued if iFood %s', async (_, path, body, error) => {
     peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
     const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
     expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
@@ -669,7 +669,7 @@ describe('many products at once', () => {
     expect(waiting()).toEqual([`ifood product ${calabresa}`]);
   });
 
-  test('a dish deleted, or a category switched back, while iFood still gets the older status is queued again', async () => {
+  test('a dish or category that changes again while its older status is being sent to iFood is queued again', async () => {
     const { externalCode } = stored(margherita);
     const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
     menuService.deleteProduct(margherita);
@@ -688,7 +688,7 @@ describe('many products at once', () => {
     [false, { success: true }],
     [true, { success: false, error: 'Integração iFood não configurada.' }],
   ])(
-    'dishes can be switched in ZarnFood without a connection to iFood (connection lost: %s)',
+    'dishes can be taken off sale in ZarnFood without a connection to iFood (connection lost: %s)',
     async (isLost, answer) => {
       ifood.remove({ isLost });
       expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
@@ -719,7 +719,7 @@ test('switching a category on again queues the dishes that an upload left out wh
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching a category also switches iFood’s of the same name, but not while ours has no dishes', async () => {
+test('switching a category also switches iFood’s category of the same name, unless ours has no dishes', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
@@ -736,7 +736,7 @@ test('switching a category also switches iFood’s of the same name, but not whi
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
 });
 
-test('a category whose stored iFood id is another store’s is found by its name', async () => {
+test('a category whose stored iFood id is another store’s is found at iFood by its name', async () => {
   add({ categoryId: addCategory('Pizzas') });
   db.update(categories).set({ ifoodCategoryId: 'a da outra loja' }).run();
   peer.catalog.categories = [{ id: 'p', name: 'PIZZAS', status: 'AVAILABLE', items: [] }];
@@ -745,7 +745,7 @@ test('a category whose stored iFood id is another store’s is found by its name
   expect(peer.catalog.categories).toMatchObject([{ status: 'UNAVAILABLE' }]);
 });
 
-test('of two categories whose names differ only in capitals, just the switched one goes off at iFood', async () => {
+test('of two categories whose names differ only in capitals, only the one that staff switch off goes off sale at iFood', async () => {
   for (const name of ['Bebidas', 'BEBIDAS']) await catalog.syncProduct(add({ categoryId: addCategory(name) }).id);
   menuService.updateCategoryStatus({ categoryId: 2, active: false });
   await catalog.syncCategory(2);
