@@ -77,15 +77,18 @@ describe('a product and its options', () => {
       extras: [{ name: 'Orégano', maxQuantity: 3 }],
     }).id;
 
-  test('saved option lists replace the stored ones, and copying a product leaves the original as it is', () => {
+  test('copying a product with its option groups leaves the original as it is', () => {
     const id = withOptions();
     const before = menuService.getProduct(id)!;
-    const [dough, crust] = before.extraGroups;
-    const [thin, thick] = dough!.items;
     add({ extraGroups: before.extraGroups.map(({ id: group, name }) => ({ id: group, name })), extras: before.extras });
     expect(menuService.getProduct(id + 1)).toMatchObject({ extraGroups: [{}, {}], extras: [{ name: 'Orégano' }] });
     expect(menuService.getProduct(id)).toEqual(before);
+  });
 
+  test('saving a product replaces its stored option groups and extras with the given ones', () => {
+    const id = withOptions();
+    const [dough, crust] = menuService.getProduct(id)!.extraGroups;
+    const [thin, thick] = dough!.items;
     menuService.updateProduct({
       id,
       extraGroups: [
@@ -141,7 +144,7 @@ describe('a product and its options', () => {
     });
   });
 
-  test('saving only changes keeps all other options, and doesn’t bring back those deleted meanwhile', () => {
+  test('saving only a product’s changed options keeps its other options, and doesn’t restore options that were deleted meanwhile', () => {
     const id = withOptions();
     const { extraGroups, extras } = menuService.getProduct(id)!;
     const [dough, crust] = [extraGroups[0]!, extraGroups[1]!];
@@ -206,14 +209,17 @@ test.each([
   ['1073', '1073', '2000', '2000'],
   ['1073', '1073', '', ''],
   ['', null, '1073', '1073'],
-])('the stored code %j is shown as %j; typing %j stores %j', (stored, shown, typed, after) => {
-  const { id } = add({ externalCode: stored });
-  expect(menuService.getProduct(id)!.externalCode).toBe(shown);
-  expect(menuService.getProducts()[0]!.externalCode).toBe(shown);
-  expect(menuService.updateProduct({ id, externalCode: typed })!.externalCode).toBe(after);
-  menuService.batchQuickUpdate([{ id, price: 1 }]);
-  expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
-});
+])(
+  'a product with the stored code %j shows the code %j; if staff type %j, it stores %j',
+  (stored, shown, typed, after) => {
+    const { id } = add({ externalCode: stored });
+    expect(menuService.getProduct(id)!.externalCode).toBe(shown);
+    expect(menuService.getProducts()[0]!.externalCode).toBe(shown);
+    expect(menuService.updateProduct({ id, externalCode: typed })!.externalCode).toBe(after);
+    menuService.batchQuickUpdate([{ id, price: 1 }]);
+    expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
+  },
+);
 
 test('a code that another dish has is refused, unless the product already had it', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
@@ -302,7 +308,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('switching a category off queues it for all platforms, and then its products', () => {
+  test('switching a category off queues first the category and then its products, for every platform', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();

@@ -66,7 +66,7 @@ test.each([
   },
 );
 
-test('a token that the marketplace refuses is renewed early, but not again with each request', async () => {
+test('a refused token is renewed before it expires, but if the new token is refused too, it isn’t renewed again at once', async () => {
   pair('old', 60);
   store.distrust('another');
   expect(await store.ensureValidToken()).toBe('old');

@@ -13,7 +13,7 @@ import {
 } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startNinefood } from '@tests/peers/ninefood';
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 
 const peer = await startNinefood({ stores: 2 });
 const central = await startCentralServer({ accounts: [{}], ninefood: peer });
@@ -168,7 +168,7 @@ describe('orders', () => {
     },
   );
 
-  test('staff are notified when 99Food cancels an order that was never stored here', async () => {
+  test('staff are notified when 99Food cancels an order that ZarnFood doesn’t have', async () => {
     const events = [{ id: 'x', eventType: 'orderCancel', orderId: '9' }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     const announced = recordAnnouncements();
@@ -299,7 +299,7 @@ describe('disputes', () => {
     ['cancel', 'orderCancelApply'],
     ['refund', 'orderRefundApply'],
   ] as const)(
-    'each customer’s request for a %s is answered with its own id, and isn’t opened twice',
+    'a customer’s %s request that 99Food sends twice is opened once, but a new request is opened and answered separately',
     async (what, event) => {
       const order = place();
       await ask(what, order, 'Demorou');
@@ -317,7 +317,7 @@ describe('disputes', () => {
     },
   );
 
-  test('a cancellation request without an id can be answered, and "error_no" is read like "errno"', async () => {
+  test('a cancellation request without an id can be rejected, and 99Food’s response "error_no: 0" counts as accepted', async () => {
     const events = [{ id: 'x', eventType: 'cancel_request', orderId: '9', payload: { reason: 'Demorou' } }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     await ordersPolling.poll();
@@ -392,7 +392,7 @@ describe('the store', () => {
     });
   });
 
-  test('a reinstalled computer pairs its store again, but another computer only does if staff take the store over', async () => {
+  test('a reinstalled computer pairs its store again by itself, unless another computer fetches the store’s orders now', async () => {
     await vi.waitFor(() => expect(account.ninefoodKeeper).toBeTruthy());
     await reinstall();
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
@@ -407,7 +407,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });
 
-  test('a store disconnected while the central server is down isn’t paired again later, and a new store stays paired', async () => {
+  test('a store that staff disconnected while the central server was down isn’t paired again when the server is back', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
@@ -416,8 +416,9 @@ describe('the store', () => {
     await ninefoodService.autoStart();
     expect(ninefood.get()).toBeUndefined();
     expect(account.ninefoodShop).toBeUndefined();
+  });
 
-    await ninefoodService.connect({ shopId });
+  test('a store that is disconnected and paired again isn’t deleted from the central server afterwards', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -427,7 +428,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('a store paired again keeps its settings if the connection was lost; if staff had disconnected it, it counts as new', async () => {
+  test('a store that is paired again gets its former settings back, unless staff had disconnected it', async () => {
     const { catalog } = ninefoodService;
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
@@ -450,7 +451,7 @@ describe('the store', () => {
     expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
-  test('a store that is paired again gets the order statuses that it missed', async () => {
+  test('order statuses that change while the store is disconnected are sent to 99Food when the store is paired again', async () => {
     const placed = [place(), place()];
     await ordersPolling.poll();
     const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
@@ -470,14 +471,21 @@ describe('the store', () => {
   });
 
   test.each([
-    ['made more expensive here', null, { price: 50 }, 4800, 5000],
-    ['given a new price at 99Food', null, {}, 5200, 5200],
-    ['given a new price at 99Food in place of another one', 45, {}, 4700, 4700],
-    ['given another price for 99Food here', 45, { ninefoodPrice: 44 }, 4500, 4400],
-    ['given the general price for 99Food here', 45, { ninefoodPrice: null }, 4500, 4800],
-    ['made more expensive here, before two downloads,', null, { price: 50 }, 4800, 5000, { downloads: 2, store: 0 }],
+    ['raised in ZarnFood', null, { price: 50 }, 4800, 5000],
+    ['changed at 99Food', null, {}, 5200, 5200],
+    ['changed at 99Food, where the dish already had a price of its own', 45, {}, 4700, 4700],
+    ['changed in ZarnFood for 99Food alone', 45, { ninefoodPrice: 44 }, 4500, 4400],
+    ['set back to the general price in ZarnFood', 45, { ninefoodPrice: null }, 4500, 4800],
     [
-      'made more expensive here, before another store was paired,',
+      'raised in ZarnFood, then two downloads of 99Food’s menu',
+      null,
+      { price: 50 },
+      4800,
+      5000,
+      { downloads: 2, store: 0 },
+    ],
+    [
+      'raised in ZarnFood, but another store is paired, which keeps its price',
       null,
       { price: 50 },
       4800,
@@ -485,7 +493,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'after pairing again, 99Food has the right price for a dish that was %s while the store was disconnected',
+    'when the store is paired again, 99Food gets prices that changed in ZarnFood, and keeps its own new prices: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -502,7 +510,7 @@ describe('the store', () => {
     },
   );
 
-  test('an expired sign-in at the central server keeps the store paired, a withdrawn permission ends the pairing', async () => {
+  test('the store stays paired if the sign-in at the central server expires, but not if 99Food withdraws ZarnFood’s permission', async () => {
     const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
     expire();
     cloudAccountService.saveStoreData({ token: 'vencido' });
@@ -517,19 +525,28 @@ describe('the store', () => {
     expect(ninefood.get()).toBeUndefined();
   });
 
-  test('the store can be opened and closed at 99Food, and a refused confirmation method isn’t stored', async () => {
+  test('staff can close the store at 99Food and open it again', async () => {
     await ninefoodService.setMerchantStatus({ operation: 'close' });
     expect((await ninefoodService.getMerchantStatus()).status).toMatchObject({ isOpen: false, shopId });
     await ninefoodService.setMerchantStatus({ operation: 'open' });
     expect(peer.shop.isOpen).toBe(true);
+  });
+
+  test('a confirmation method that 99Food refuses isn’t stored', async () => {
     peer.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
     await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
   });
 
-  test('requests without an argument are answered without a crash, and a numeric setting is stored as a number', async () => {
-    registerNineFoodHandlers();
-    const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
+  const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
+  beforeAll(registerNineFoodHandlers);
+
+  test('a number that a screen sends as a setting is stored as a number', async () => {
+    await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });
+    expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
+  });
+
+  test('each request of a screen gets an answer, even if its argument is missing', async () => {
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
     expect(peer.shop.isOpen).toBe(false);
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
@@ -538,8 +555,6 @@ describe('the store', () => {
         error: expect.stringMatching(/não enc|não ativou|not ex/),
       });
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
-    await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });
-    expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
     ninefoodService.disconnect();
     expect(await ask('99food:setMerchantStatus')).toMatchObject({ error: 'Token de acesso indisponível' });
   });

@@ -211,7 +211,7 @@ describe('single changes', () => {
     ['is refused, too', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['gets no answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if a change is refused and the upload in its place %s, the error names the first refusal',
+    'if 99Food refuses a change, and the whole menu that is uploaded instead %s, the error says why the change was refused',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -224,7 +224,7 @@ describe('single changes', () => {
     ['has a dish without an id', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
     ['can’t be fetched', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
   ])(
-    'if 99Food’s menu %s, new prices and "Subir Catálogo" still work, but the whole menu isn’t uploaded automatically',
+    'if 99Food’s menu %s, new prices are still sent, but the whole menu is only uploaded when staff press "Subir Catálogo"',
     async (_how, list) => {
       peer.behave('/v3/item/item/list', list);
       menuService.updateProduct({ id: burger.id, price: 33 });
@@ -290,7 +290,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose between two menus, 99Food only gets what is on sale; they are asked once, and again after a restart', async () => {
+  test('until staff choose between 99Food’s menu and ours, 99Food only learns which dishes and categories are on sale', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -307,6 +307,9 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
     expect(itemAt('a').status).toBe(2);
     expect(asked('/v3/item/item/up').every(({ path }) => path.endsWith('Status'))).toBe(true);
+  });
+
+  test('staff are asked once to choose between 99Food’s menu and ours, and once more after a restart', async () => {
     expect(notices()).toHaveLength(1);
     retryAll();
     await pass();
@@ -323,7 +326,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('once an upload would no longer delete a dish at 99Food, all changes are sent without a decision of staff', async () => {
+  test('once 99Food has no dish left that an upload would delete, all changes are sent without asking staff', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -350,9 +353,9 @@ describe('a store that had a menu at 99Food before it was paired', () => {
   });
 
   test.each([
-    ['our former menu with a dish that was deleted here since', false, (id: number) => String(id)],
-    ['a menu with the numbers of a former till', true, (id: number) => String(id + 1)],
-  ])('if 99Food has %s, staff must choose between the two menus: %s', async (_what, isAsked, numberOf) => {
+    ['an older upload of our menu, with a dish that was deleted in ZarnFood since', false, (id: number) => String(id)],
+    ['a menu whose ids come from a former till', true, (id: number) => String(id + 1)],
+  ])('if 99Food has %s, staff must choose between that menu and ours: %s', async (_what, isAsked, numberOf) => {
     const [first, second] = peer.catalog.menu.items;
     Object.assign(first!, { app_item_id: numberOf(calabresa) });
     Object.assign(second!, { app_item_id: '99', status: 2 });
@@ -435,7 +438,7 @@ describe('after our menu was uploaded', () => {
     expect(category()).toBe('Sucos 1');
   });
 
-  test('an option or category that was paused at 99Food stays paused while other parts of it change here', async () => {
+  test('an option or category that staff paused at 99Food stays paused when its price or name changes in ZarnFood', async () => {
     const { id: group, items } = menuService.getProduct(burger)!.extraGroups[0]!;
     const brioche = items[0]!.id;
     itemAt(`SUB_${brioche}`).status = 2;
@@ -455,7 +458,7 @@ describe('after our menu was uploaded', () => {
   });
 });
 
-test('an automatic upload keeps what staff have changed on 99Food’s own page, "Subir Catálogo" replaces it', async () => {
+test('an automatic upload keeps what staff have changed on 99Food’s own page, but "Subir Catálogo" replaces it', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -513,7 +516,7 @@ test('an automatic upload keeps what staff have changed on 99Food’s own page, 
 describe('downloading', () => {
   beforeEach(() => peer.catalog.fillWithSample());
 
-  test('a download into an empty menu imports everything, with loose extras as an option group that can be uploaded again', async () => {
+  test('downloading 99Food’s menu into an empty one imports all its dishes and option groups, and an upload sends them back', async () => {
     peer.catalog.menu.items.push({ ...itemAt('suco'), app_item_id: 'agua', item_name: 'Água' });
     expect(await catalog.downloadCatalogFromNinefood()).toEqual({ importedCategories: 2, importedProducts: 4 });
     const [burger, salad, water] = menuService.getProducts();
@@ -554,7 +557,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('if our menu was never uploaded, a download doesn’t match 99Food’s ids with our dishes, but gives them to new ones', async () => {
+  test('if our menu was never uploaded, a dish from 99Food is added as a new one, even if one of our dishes has the same id', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
@@ -585,7 +588,7 @@ describe('downloading', () => {
     }
   });
 
-  test('an option group without limits at 99Food keeps its limits here, but becomes optional', async () => {
+  test('if 99Food lists no limits for an option group, a download keeps our limits, but makes the group optional', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -594,7 +597,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('an upload sends the option prices that were changed here since the pairing, and keeps 99Food’s other prices', async () => {
+  test('the first upload only changes the prices of options that staff have edited in ZarnFood since the store was paired', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
@@ -608,9 +611,8 @@ describe('downloading', () => {
     expect([brioche, australian].map((option) => itemAt(`SUB_${option!.id}`).price)).toEqual([200, 300]);
   });
 
-  test('a download replaces our menu only if 99Food’s is readable and not empty, and iFood’s menu is matched again', async () => {
+  test('our menu isn’t replaced with 99Food’s if that is empty or can’t be read', async () => {
     addCategory('Massas');
-    const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
     const before = menuService.getProducts();
     const replace = () => catalog.downloadCatalogFromNinefood({ wipeLocal: true });
@@ -622,10 +624,16 @@ describe('downloading', () => {
       await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
     }
     expect(menuService.getProducts()).toEqual(before);
+  });
 
+  test('after our menu was replaced with 99Food’s, it is matched with iFood’s menu again', async () => {
+    addCategory('Massas');
+    const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
+    add({ name: 'Nhoque' });
     db.insert(integrations).values({ provider: 'ifood', status: 'active', accessToken: 'x', merchantId: 'm' }).run();
     db.delete(menuSyncQueue).run();
-    expect(await replace()).toEqual({ importedCategories: 2, importedProducts: 3 });
+    const imported = await catalog.downloadCatalogFromNinefood({ wipeLocal: true });
+    expect(imported).toEqual({ importedCategories: 2, importedProducts: 3 });
     const forIfood = db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
     expect(forIfood.map(({ entityType }) => entityType)).toEqual(['listing']);
     const names = menuService.getProducts().map(({ name }) => name);
