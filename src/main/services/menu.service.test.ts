@@ -20,7 +20,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ifoodService } from './ifood/ifood.service';
 import { menuService } from './menu.service';
 import { optionGroups } from './menu/option-groups';
-import './ninefood/ninefood.service'; // lets the menu mark 99Food as out of date
+import './ninefood/ninefood.service'; // registers 99Food, so that menu changes are marked as unsent
 
 const anyId = expect.any(Number) as number;
 let pizzas: number;
@@ -93,7 +93,7 @@ describe('a product and its options', () => {
       id,
       extraGroups: [
         { id: dough!.id, items: [{ id: thin!.id, name: 'Finíssima' }] },
-        // The option was moved into this group from the one above. It gets a new id, or its old group would lose it.
+        // An option with the id of another group's option: it is stored as a new one.
         { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
       ],
     });
@@ -318,7 +318,7 @@ describe('the switches of the menu page', () => {
 
     expect(menuService.getCategories()).toMatchObject([{ active: false }]);
     expect(menuService.getProducts()).toMatchObject([{ available: false }]);
-    // The category comes first: once it is off, none of its products can be ordered.
+    // The category is queued before its products: once it is off at a marketplace, none of them can be ordered there.
     const places = ['digital_menu', 'ifood', 'ninefood'];
     expect(queued()).toEqual([
       ...places.map((place) => `${place} category ${pizzas} upsert`),

@@ -139,7 +139,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // If iFood lists the product already, because staff made it there, only a status "off sale" is sent.
+      // If iFood already lists the product, because staff created it on iFood's own page, the product isn't sent
+      // (`ifMissing`). But if it is off sale in ZarnFood, it also goes off sale at iFood.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -258,9 +259,9 @@ const dishesOf = (categoryId: number): number[] =>
     .map(({ id }) => id);
 
 /**
- * Stores the new order and answers the ids of the rows whose place changed, because platforms must be told. If any
- * changed, the first row is among them: in a list that was never sorted, all rows have place 0, so the first row's
- * place stays the same, but platforms may not list it first.
+ * Stores the new order of the rows. Returns the ids of the rows whose place has changed, because platforms must be
+ * told. If any row was moved, the first one is returned as well: in a list that was never sorted, all rows have place
+ * 0, so the first row's place stays 0, although platforms may not list it first.
  */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db

@@ -18,7 +18,7 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
     ...(disputeId && { externalCancellationDisputeId: disputeId }),
   });
 
-/** The order board no longer shows that the customer wants to cancel. Their reason stays stored with the order. */
+/** Removes the mark "the customer wants to cancel" from the order. The customer's reason stays stored. */
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
@@ -41,9 +41,9 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
 }
 
 /**
- * Takes back a cancellation that the marketplace has refused: the order gets its status at the marketplace (`reached`).
- * Nothing is printed, because the kitchen may still have its ticket. Returns undefined if the order wasn't cancelled in
- * ZarnFood.
+ * Called when the marketplace has refused a cancellation: the order gets back the status that it has at the marketplace
+ * (`reached`). No ticket is printed, because the kitchen may still have the first one. Returns undefined if the order
+ * wasn't cancelled in ZarnFood.
  */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
@@ -54,7 +54,8 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // Takes the goods out of the stock again. If the order had been delivered, the cancellation didn't put them back.
+    // The cancellation has put the order's goods back into the stock, so they are taken out again. This isn't needed
+    // for an order that was delivered before: its goods weren't put back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

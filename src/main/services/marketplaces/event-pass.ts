@@ -10,7 +10,7 @@ import { loggerService } from '../logger.service';
 import type { Provider } from './integration';
 
 export interface MarketplaceEvent {
-  /** The marketplace's id for the event. We acknowledge the event by it, and recognise an event that is sent again. */
+  /** The marketplace's id for the event. With it, we acknowledge the event, and recognise it if it is sent again. */
   id: string;
   orderId: string | null;
 }

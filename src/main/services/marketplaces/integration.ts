@@ -65,8 +65,8 @@ export class Integration {
   }
 
   /**
-   * Returns the store's record. While a new pairing waits for its code, there are two records: then the one with a
-   * token comes first.
+   * Returns the store's record. While a new pairing waits for its code, there are two records. Then the one with a
+   * token is returned.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -87,7 +87,10 @@ export class Integration {
     return this.servedElsewhere && !this.get()?.accessToken;
   }
 
-  /** Returns true only when another computer has just taken over the store, so that staff are notified once. */
+  /**
+   * Stores whether another computer fetches the store's orders. Returns true only if another computer has just taken
+   * over the store, so that staff are notified once.
+   */
   setServedElsewhere(isElsewhere: boolean): boolean {
     if (isElsewhere === this.servedElsewhere) return false;
     this.servedElsewhere = isElsewhere;
@@ -161,8 +164,8 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // No store is paired, though a new pairing may be waiting for its code. The settings are kept for the former
-      // store, in case it is paired again.
+      // If no store is paired, or the new pairing isn't finished, the settings are stored for the former store. It gets
+      // them back if it is paired again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -232,13 +235,14 @@ export class Integration {
       return { kind: 'failed' };
     });
     const stored = this.get();
-    // The store was paired again meanwhile. This answer is about the old token and says nothing about the new one.
+    // If the store was paired again during the request, the response is only about the old token. The new token is
+    // returned.
     if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;
     if (renewal.kind === 'refused') {
       this.remove({ isLost: true });
       this.marketplace.onRefused(renewal.reason);
     }
-    // The renewal has failed, but the old token works until it expires.
+    // If the renewal has failed, the old token is used until it expires.
     if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
     const { refreshToken, ...renewed } = encryptTokens(renewal);
@@ -252,8 +256,8 @@ export class Integration {
     const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
-      // Otherwise, no store was selected yet for the record's pairing. So the former store stays noted. If staff ended
-      // this pairing on purpose, the former store no longer counts as lost.
+      // Otherwise, staff haven't selected a store for the new pairing yet, and the former store stays noted. It only
+      // counts as lost if this pairing was lost as well, and not ended by staff.
     } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }
 

@@ -26,12 +26,12 @@ test('after another computer has taken over the store, this one disconnects it a
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();
-  keeper = null; // as on a server that stores no marks
+  keeper = null; // a server that doesn't store the mark returns none
   expect(await isServedElsewhere(store)).toBe(false);
   expect(sign).toHaveBeenCalledTimes(1);
 
   keeper = 'de outro';
-  cloudCopy.hasArrived = false; // staff chose this computer last, but its mark didn't reach the server
+  cloudCopy.hasArrived = false; // the server has an old mark, because this computer's new one didn't arrive
   await vi.advanceTimersByTimeAsync(60_000);
   expect(integration.isActive()).toBe(true);
 

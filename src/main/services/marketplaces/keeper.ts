@@ -46,7 +46,8 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
 }
 
 /**
- * Reads the store's copy from the central server. It has the tokens that this computer needs to take over the store.
+ * Reads the store's copy from the central server. The copy contains the tokens with which this computer can take over
+ * the store. Fails if there is no copy: then no other computer uses the store.
  */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
@@ -80,8 +81,8 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // This computer's mark is written if the last one didn't reach the server, or if the copy has no mark yet. If one has
-  // arrived and the copy still has none, the server doesn't store marks. Then no further one is sent.
+  // This computer writes its mark if the last one didn't reach the server, or if the copy has no mark yet. It doesn't
+  // try again if its mark did arrive and the copy still has none: such a server doesn't store marks.
   const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
   if (isUnsigned) await sign();
   return keeper === 'elsewhere' && !isUnsigned;

@@ -65,10 +65,12 @@ export class OrderEvents {
   }
 
   /**
-   * True if staff needn't act on an event any more, because the order has ended since. `since` is the event's time, and
-   * `next` are the order's later statuses. If the event is older than ten minutes, the later statuses "ready" and "on
-   * its way" also count as ended: the order was cooked while this computer was offline. If it is newer, they don't,
-   * because some restaurants mark an order as sent as soon as they accept it.
+   * True if the order of an event has ended, so that staff needn't act on the event any more. `since` is the event's
+   * time, and `next` are the order's later statuses.
+   *
+   * A final status such as "delivered" always ends the order. "Ready" and "on its way" only do so if the event is older
+   * than ten minutes: then the order was cooked while this computer was offline. A newer order may still have to be
+   * cooked, because some restaurants mark an order as sent as soon as they accept it.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;

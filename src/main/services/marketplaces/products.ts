@@ -42,11 +42,11 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
   const known = code ? findByCode(menu, code.trim(), isPlausible) : undefined;
-  // The marketplace uses the product's id as its code, for example 17. Since then, staff have typed 17 as the code of
-  // another product.
+  // The product whose id is the sold item's code, and which has the item's name. Example: the marketplace still uses
+  // the id 17 as this product's code, although staff have typed 17 as the code of another product since.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
-  // Two products had the same code. ZarnFood has removed the code from the second product, but the marketplace still
-  // has it until the product is sent again.
+  // True if the product with the item's name has lost its code in ZarnFood, because another product had the same one.
+  // The marketplace still sends the old code until it gets the product again.
   const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
   const codeless = isSecond ? namesake : undefined;
   const found =
@@ -62,9 +62,9 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
 }
 
 /**
- * Finds the product with this code. A product's id counts as its code only if it has no code of its own, and if its
- * name fits the sold item. Otherwise the code may be from the program that the restaurant used before: a pizza would be
- * taken for a drink, and never be cooked.
+ * Finds the product with this code. A product without a code is found by its id, but only if its name fits the sold
+ * item. Otherwise, the code may come from the program that the restaurant used before: a pizza could be taken for a
+ * drink, and never be cooked.
  */
 function findByCode(menu: Known[], code: string, isPlausible: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;

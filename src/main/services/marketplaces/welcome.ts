@@ -31,7 +31,8 @@ function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
-    // The marketplace may refuse the status because staff have already set it on the marketplace's own page.
+    // Staff may already have set this status on the marketplace's own page. With `mayHaveBeenSent`, it isn't reported
+    // as a failure if the marketplace refuses the status for that reason.
     addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }

@@ -10,7 +10,9 @@ import { settleCodes } from './codes';
 
 const INVALID = 'Falha na importação: formato inválido';
 
-/** The file's form. Its category ids are those of the computer that wrote it: products refer to them. */
+/**
+ * The format of the exported file. Its products refer to its categories by the ids on the computer that wrote the file.
+ */
 const catalog = z.object({
   categories: z.array(categoryColumns.extend({ id: z.int().nullish() })),
   products: z.array(

@@ -54,9 +54,9 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 }
 
 /**
- * Lets each code belong to one dish only. An imported menu may have a former till's codes, with some used twice: the
- * first dish keeps the code, the others use their ids from now on. The same goes for the ids of iFood's items: if
- * two dishes have the same one, the second loses it, and is a new item when it is sent.
+ * Makes sure that no two dishes have the same code. An imported menu may contain a former till's codes, with some used
+ * twice: then the first dish keeps the code, and the others use their ids as codes from now on. If two dishes have the
+ * id of the same item at iFood, the second dish loses it, and becomes a new item when it is sent.
  */
 export function settleCodes(): void {
   // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.

@@ -18,7 +18,10 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
-/** Joins the three parts to store them. A code that has a colon itself is replaced by the item's id. */
+/**
+ * Joins the three parts into the stored text. The parts are separated by colons. So a code that contains a colon is
+ * replaced by the item's id, and so is an empty one.
+ */
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
 

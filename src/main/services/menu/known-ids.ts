@@ -2,14 +2,14 @@ import { db } from '@main/db';
 import type { categories, extraGroupItems, products } from '@shared/db/schema';
 import { getTableName, sql } from 'drizzle-orm';
 
-/** The highest id that a row of this table ever had, also one that was deleted since. */
+/** The highest id that this table has ever used, even if its row was deleted since. */
 export const highestIdEver = (table: typeof categories | typeof products | typeof extraGroupItems): number =>
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
 /**
- * Answers a function that chooses the ids of imported rows. A row keeps the id by which platforms know it. If it has
- * none, or another row of the table has it, the function gives it one that was never used.
+ * Returns a function that chooses the ids of imported rows. A row keeps the id that it has at the platforms. If it has
+ * none, or the id is taken in our table, the row gets a new id that was never used before.
  */
 export function idChooser(
   table: typeof categories | typeof products,

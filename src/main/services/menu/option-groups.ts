@@ -20,7 +20,10 @@ import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
 import { withNewPrice } from './product-options';
 
-/** Changes single option groups and options. The product's dialog saves all of them at once instead. */
+/**
+ * Changes single option groups and options. The product's dialog doesn't use this: it saves all options of the product
+ * together.
+ */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);

@@ -34,7 +34,7 @@ type Only = 'changes' | 'import';
 
 /**
  * Saves a product's option groups with their options. A group without a list of options keeps those that it has.
- * Answers the ids of options that went on or off sale (`switched`), whether anything else changed (`isChanged`), and
+ * Returns the ids of options that went on or off sale (`switched`), whether anything else changed (`isChanged`), and
  * whether groups or options were deleted (`isLess`).
  */
 export function saveExtraGroups(
@@ -82,7 +82,7 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/** Saves a product's loose extras. Answers whether some went on or off sale, and whether anything else changed. */
+/** Saves a product's loose extras. Returns whether some went on or off sale, and whether anything else changed. */
 export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
   const news = compare(readExtras(productId), extras, only);
   const { gone, changed, added } = news;
@@ -117,7 +117,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, only);
-  // A sold-out row may be deleted and typed in again: then it is on sale, which counts as switched.
+  // Staff may delete a sold-out option and type it in again, which puts it on sale. So a deleted option that was sold
+  // out counts as switched.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -137,7 +138,8 @@ const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
 /**
- * Removes an option's prices for single marketplaces when its price changes: no screen shows them, so staff mean all.
+ * If an option gets a new price, its prices for single marketplaces are removed. No screen shows those, so staff expect
+ * the new price to count everywhere.
  */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;

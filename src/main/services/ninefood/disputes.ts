@@ -23,11 +23,12 @@ export function openRequest(
   kind: keyof typeof REQUESTS,
   { orderId, payload, fields }: { orderId: string; payload: JsonRecord; fields: JsonRecord },
 ): void {
-  // The event came late: the order is cancelled already.
+  // If the order is already cancelled, the request came too late, and there is nothing left to answer.
   if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
   const externalDisputeId = `${PREFIX}${kind}-${orderId}`;
-  // 99Food may send the same request again, even after staff have answered it. A new request has a new `apply_id`.
+  // 99Food may send the same request again, even after staff have answered it. The `apply_id` shows that: each new
+  // request has another one.
   if (fields.apply_id && fields.apply_id === applyIdOf(findDispute(externalDisputeId))) return;
   openDispute({
     externalDisputeId,

@@ -165,7 +165,8 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // 99Food may still have its former menu. It is fetched and matched with ours before anything else is sent.
+  // After a refused upload, 99Food may still have its former menu. So its menu is fetched and matched with ours before
+  // anything else is sent.
   enqueueMenuMatch('ninefood', CHANGED.price);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

@@ -398,7 +398,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
 
     await vi.waitFor(async () => {
-      // Repeated, because a late request of the pairings above may replace the other computer's mark.
+      // Repeated, because requests of the pairings above may still be running, and replace the other computer's mark.
       account.ninefoodKeeper = 'de outro';
       await reinstall();
       expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
@@ -412,7 +412,7 @@ describe('the store', () => {
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
     central.behave(COPY, 'ok');
-    await ninefoodService.autoStart(); // deletes the store at the central server, which failed before
+    await ninefoodService.autoStart(); // now the store can be deleted from the central server
     await ninefoodService.autoStart();
     expect(ninefood.get()).toBeUndefined();
     expect(account.ninefoodShop).toBeUndefined();

@@ -24,7 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
-  if (!ninefood.isActive()) noteReachable('99food', false); // the status is sent after the next pairing
+  if (!ninefood.isActive()) noteReachable('99food', false); // the status is sent when the store is paired again
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
 

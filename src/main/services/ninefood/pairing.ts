@@ -37,8 +37,8 @@ const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
 /** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // If the former store must still be deleted from the central server, that is done now. After the new pairing, it
-  // would delete the new store.
+  // If the former store's copy must still be deleted from the central server, that is done now. After the new pairing,
+  // the deletion would remove the new store's copy.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -81,8 +81,8 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  // The `merchantId` is the id with which the central server renews the token. After a pairing, it is 99Food's id of
-  // the store.
+  // The central server renews the token by the `merchantId`. For a newly paired store, that is 99Food's id of the
+  // store.
   replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
@@ -126,7 +126,10 @@ function forgetItemIds(): void {
   writeSetting('deleted_items', others);
 }
 
-/** Notes the prices of the store that is being disconnected or replaced, in case the same one is paired again. */
+/**
+ * Called before the store is disconnected or replaced. Notes its prices, so that we can tell which ones have changed if
+ * the same store is paired again.
+ */
 function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
@@ -163,8 +166,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // The `merchantId` is the id with which the central server renews the token. For the server's copy, it is the id that
-  // the restaurant has given its store (`appShopId`).
+  // The central server renews the token by the `merchantId`. For a store from the server's copy, that is the id that
+  // the restaurant has given it (`appShopId`).
   replaceStore(
     copy,
     appShopId || shopId || null,

@@ -10,8 +10,8 @@ const PREFIX = 'SIM_';
 export const isSimulated = (externalOrderId: string): boolean => externalOrderId.startsWith(PREFIX);
 
 /**
- * Creates a sample order and handles it like a real one from 99Food: it is printed and shown on the board. So a
- * restaurant can try what will happen.
+ * Creates a sample order, which is printed and shown on the board like a real one from 99Food. With it, staff can try
+ * out what happens when an order comes in.
  */
 export function simulateOrder(): { orderId: string } {
   const orderId = PREFIX + Date.now();

@@ -26,7 +26,8 @@ const LABELS: Record<SyncEntityType, string> = {
 };
 
 /**
- * Progress is only shown if sending takes longer: a message for each new price would needlessly cover the order board.
+ * Staff see the progress only if sending takes longer than this. Otherwise, each new price would cover the order board
+ * with a message.
  */
 const UNNOTICED_MS = 2000;
 
@@ -48,7 +49,10 @@ export function followPass(provider: SyncProviderName) {
     show();
   }, UNNOTICED_MS);
   return {
-    /** Called before each change. `changes` are all that are still due, and the first of them is sent now. */
+    /**
+     * Called before each change is sent. `changes` are all changes that are still due, beginning with the one that is
+     * sent now.
+     */
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
       wasShown ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
@@ -61,7 +65,8 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // If staff must decide something first, a notice has told them already.
+      // If a decision of staff is missing (`UNDECIDED`), they already got a notice about it. So the end is only shown
+      // if the progress was shown before.
       const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !wasShown : !isNews;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

@@ -10,8 +10,8 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 const now = sql<string>`datetime('now')`;
 
 /**
- * The changes that a platform hasn't got yet, in the order in which they are sent. Changes that can wait come last,
- * failed ones after those that haven't failed yet. Otherwise the oldest comes first.
+ * Returns the changes that a platform hasn't got yet, in the order in which they are sent: changes that can wait come
+ * last. Before that, those with fewer failed attempts come first, and then the older ones.
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
@@ -89,8 +89,8 @@ export const repeatIn = (seconds: number, change: QueuedChange): void =>
     .run();
 
 /**
- * Notes that the platform has a dish's new price already. Sending it again could end an offer there, which shows the
- * old price beside the new one.
+ * Notes that the platform already has a dish's new price, so that it isn't sent again. Sending it could end a special
+ * offer at the platform, which shows the old price beside the reduced one.
  */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
@@ -158,8 +158,8 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .run();
 
 /**
- * Sends the changes of these dishes after all others. They can wait, because the platform already knows whether the
- * dishes are on sale: customers can't order one that is sold out.
+ * Moves the changes of these dishes to the end of the queue. They can wait, because the platform already knows which of
+ * the dishes are sold out, so customers can't order those.
  */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;

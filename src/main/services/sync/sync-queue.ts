@@ -39,7 +39,7 @@ type Urgency = 'now' | 'soon' | 'later';
 /**
  * Queues a change of our menu for every platform that gets menu changes. Call it in the transaction of the change
  * itself, so that neither is stored without the other. For a deletion, call it before the product is deleted, because
- * its ids at the marketplaces are read from it. The whole menu is `enqueueSync('all', 0, 'upsert')`.
+ * its ids at the marketplaces are read from it. To queue the whole menu, call `enqueueSync('all', 0, 'upsert')`.
  */
 export function enqueueSync(
   entityType: SyncEntityType,
@@ -110,7 +110,8 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // If the old category is off, the dish may be off sale at the marketplace only because of that.
+    // If the dish leaves a category that is off, its status is sent as well: the dish may be off sale at the
+    // marketplace only because of that category.
     (before.categoryId !== now.categoryId && wasOff(before.categoryId) ? CHANGED.status : 0)
   );
 }
@@ -177,8 +178,8 @@ export function enqueueAt(
 }
 
 /**
- * Queues options that were put on sale or off sale in ZarnFood. Other changes leave an option paused that staff have
- * paused at a marketplace. 99Food takes single options, iFood takes them with their dish.
+ * Queues options that staff have put on sale or off sale in ZarnFood. Without such an entry, an option that is paused
+ * at a marketplace stays paused. 99Food takes single options, iFood takes them only with their dish.
  */
 export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] = ['ifood', 'ninefood']): void {
   for (const id of ids) {
@@ -189,8 +190,8 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
 }
 
 /**
- * Queues taking a dish off sale at iFood. The dish was deleted in ZarnFood while a request was on its way that may have
- * put it back on sale at iFood.
+ * Queues taking a deleted dish off sale at iFood. This is needed if the dish was deleted while a request was running
+ * that may have put it back on sale.
  */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
@@ -198,7 +199,10 @@ export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
 
 const announceMenu = () => afterCommit(() => announce('menu:updated', null));
 
-/** True for an ingredient, which isn't on the menu. If it was a dish until now, its deletion is queued instead. */
+/**
+ * True for an ingredient, whose changes aren't queued because it isn't on the menu. If a dish becomes an ingredient,
+ * the dish's deletion is queued instead.
+ */
 const isIngredient = (productId: number): boolean =>
   db
     .select({ id: products.id })
@@ -226,8 +230,8 @@ function getActivePlatforms(): SyncPlatform[] {
 }
 
 /**
- * Converts a change into the entries that a platform needs. 99Food takes single options and whole menus. iFood takes
- * neither, and gets the products that they belong to.
+ * Converts a change into the queue entries that a platform needs. 99Food takes single options and whole menus. iFood
+ * takes neither: it gets the option's product, or each product of the menu.
  */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
@@ -285,8 +289,8 @@ function pushToQueue(
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
- * The web menu gets all changes in one upload, at least three seconds after the last change. The queue stores whole
- * seconds and may cut off almost one, so the wait is 4 seconds.
+ * The web menu gets all changes in one upload, at least three seconds after the last change. The queue stores times in
+ * whole seconds, which may shorten a wait by almost a second, so this one is 4 seconds.
  */
 const UPLOAD_WAIT = '+4 seconds';
 

@@ -435,7 +435,7 @@ describe('while 99Food processes an uploaded menu', () => {
     await after(0);
     expectAtNinefood(['2 5500', '1 6000']);
 
-    ninefood.catalog.processUpload(); // without the event that reports it
+    ninefood.catalog.processUpload(); // 99Food has processed the menu, but sends no event
     expectAtNinefood(['2 5000', '1 6000']);
     ninefoodStore.update({ lastSyncAt: new Date(Date.now() - 10 * 60_000).toISOString() });
     await after(600);
@@ -817,7 +817,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     ['its category’s dialog', () => menuService.updateCategory({ id: 1, active: false }), {}],
     ['a field that iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
   ])('a change through %s changes nothing else of the dish at iFood (%#)', async (_how, change, news) => {
-    // The dish begins with the other status at iFood than the one that the change leads to.
+    // If the change puts the dish on sale or off sale, it has the opposite status at iFood before.
     const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
     const expected = { ...structuredClone(before), ...news };
     await change();

@@ -96,7 +96,8 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
 }
 
 /**
- * True while staff go on editing. An upload of the whole menu then waits for the last edit, but ten seconds at most.
+ * True while staff go on editing the menu. An upload of the whole menu then waits for their last edit, but ten seconds
+ * at most.
  */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&

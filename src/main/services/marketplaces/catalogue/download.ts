@@ -15,7 +15,7 @@ interface DownloadOptions {
   readMenu: () => Promise<ListedCategory[]>;
 }
 
-/** Downloads a marketplace's menu and saves it in ours. Answers how many categories and products are new. */
+/** Downloads a marketplace's menu and saves it in ours. Returns how many categories and products are new. */
 export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise<ImportedCounts> {
   const { from, replace } = options;
   return exchangeMenu(from.provider, async (report) => {
@@ -29,8 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // After a merge, the marketplace's prices may still differ from our general ones, so `former_prices` keeps our
-      // older prices.
+      // `former_prices` holds the general prices that the marketplace may still list. If its menu has replaced ours,
+      // these are only today's prices. After a merge, it may still list older ones, so those are kept as well.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

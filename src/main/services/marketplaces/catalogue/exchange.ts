@@ -9,16 +9,16 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 let underWay: SyncProviderName | undefined;
 
 /**
- * True while a marketplace's whole menu is being downloaded or uploaded. Single changes wait until that is done:
- * before, it may be unknown which of the marketplace's items belongs to which of our dishes.
+ * True while a marketplace's whole menu is being downloaded or uploaded. Single changes wait for the end, because only
+ * then it is certain which of the marketplace's items belongs to which of our dishes.
  */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 
 const turns = new TaskQueue();
 
 /**
- * Sends single changes one after another, and never while a whole menu is being read or sent: the older menu would undo
- * them.
+ * Sends single changes one after another, and never while a whole menu is being downloaded or uploaded. Otherwise, that
+ * menu could overwrite a change that was made after the menu was read.
  */
 export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
   turns.run(send, provider);

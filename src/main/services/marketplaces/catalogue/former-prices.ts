@@ -26,9 +26,9 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores today's prices in the setting `former_prices`. A price that is stored there already stays. The marketplace may
- * still list a dish at such an older price when its menu is matched with ours, long after the price changed in
- * ZarnFood.
+ * Adds today's general prices to the setting `former_prices`. Prices that are stored there already stay, because the
+ * marketplace may still list a dish at its old price. When the menus are matched later, such a price is recognised, and
+ * not taken for one that was set for this marketplace alone.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -37,10 +37,12 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Stores today's prices in the setting `former_prices` and forgets the older ones, as the marketplace has today's. The
- * prices for this marketplace alone are stored too, to see later which ones staff have changed. `isNew` is true for the
- * restaurant's first store at the marketplace: these prices are then left out, so that all of them count as changed by
- * staff.
+ * Replaces the marketplace's entries in the setting `former_prices` with today's general prices, because the
+ * marketplace has them by now. The prices that are set for this marketplace alone are stored as well, so that a later
+ * match can tell which of them staff have changed since.
+ *
+ * `isNew`: the store is the restaurant's first one at this marketplace. It doesn't have the prices that staff have set
+ * for it yet. So these are left out, and count as changed by staff.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -48,7 +50,8 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
 }
 
 /**
- * Answers a function that looks up a former price: the general one, or with `column` that for this marketplace alone.
+ * Returns a function that looks up the former price of a dish or an option. With `column`, it finds the price for this
+ * marketplace alone, otherwise the general price.
  */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
@@ -67,8 +70,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // No screen shows what an option costs at one marketplace. Once staff change its price, the new one counts
-  // everywhere.
+  // If staff have changed an option's price, the new price counts at all marketplaces: no screen shows what an option
+  // costs at a single one.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

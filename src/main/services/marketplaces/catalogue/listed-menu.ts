@@ -9,7 +9,6 @@ export interface ListedCategory {
   name: string;
   /** Whether the category is on sale. If this is left out, our category stays as it is. */
   isActive?: boolean;
-  /** iFood's id of the category. */
   ifoodCategoryId?: string;
   products: ListedProduct[];
 }
@@ -20,7 +19,7 @@ export interface ListedOption {
   name: string;
   price: number | null;
   isAvailable: boolean;
-  /** The photo's address. */
+  /** The URL of the photo. */
   picture?: string | null;
 }
 
@@ -41,7 +40,7 @@ export interface ListedGroup {
   name: string;
   min?: number | null;
   max?: number | null;
-  /** Whether customers must choose an option. Left out if `min` says it. */
+  /** Whether customers must choose an option. If this is left out, they must choose one if `min` is above 0. */
   isRequired?: boolean;
   options: ListedOption[];
 }
@@ -49,25 +48,32 @@ export interface ListedGroup {
 /** Marketplaces only know option groups. A product's loose extras are sent to iFood as one more group of this name. */
 export const EXTRAS_GROUP = 'Adicionais';
 
-/** A place that a menu can come from: a marketplace or the web menu, with our columns and ids that belong to it. */
+/**
+ * Where a listed menu comes from: a marketplace or the web menu. The fields say which of our columns and ids belong to
+ * this source.
+ */
 export interface MenuSource {
   platform: SyncPlatform;
-  /** Our column with the price for this place alone. The web menu has no such price: it shows the general one. */
+  /** Our column with the price at this source alone. The web menu has no such price: it shows the general one. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * The id that ties our product to the place. At iFood it is that of the item, once the two were matched or the
-   * product was sent. At 99Food it is our own id, once our menu was uploaded. Empty before.
+   * Returns the id that our product has at this source, or an empty text if it has none yet. iFood gives each item an
+   * id, which is stored when the product is matched with the item or sent. 99Food gets our own ids when our menu is
+   * uploaded.
    */
   tieOf: (product: Product) => string;
-  /** The id of the place's item for our product, even if staff created that item there. Defaults to `tieOf`. */
+  /**
+   * Like `tieOf`, but also finds an item that staff have created on the marketplace's own page. Defaults to `tieOf`.
+   */
   itemOf?: (product: Product) => string;
   /**
-   * Returns an item's id as it is stored in the setting `deleted_items`, where ids of different marketplaces must not
-   * be confused. Defaults to the id itself.
+   * Returns the text under which an item's id is stored in the setting `deleted_items`. 99Food's ids get a prefix, so
+   * that they aren't confused with iFood's. Defaults to the id itself.
    */
   keyOf?: (item: string) => string;
   /**
-   * Whether the place gets a product's loose extras. If not, a group named `EXTRAS_GROUP` is a group like any other.
+   * True if our products' loose extras are sent to this source, which lists them as an option group named
+   * `EXTRAS_GROUP`. If false, a group of that name is an ordinary option group.
    */
   knowsExtras: boolean;
 }

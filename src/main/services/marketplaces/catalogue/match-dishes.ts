@@ -23,8 +23,8 @@ interface Options {
    */
   inOrder?: boolean;
   /**
-   * True if our menu may have been uploaded to this marketplace before. There, a dish without a code has our id as its
-   * code.
+   * True: a marketplace's code such as "17" may also mean our dish 17. That is so if our menu may have been uploaded
+   * there before, because a dish without a code is sent with its id as the code.
    */
   usesIdsAsCodes?: boolean;
 }

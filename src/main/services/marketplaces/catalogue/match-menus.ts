@@ -42,8 +42,8 @@ type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
   /**
-   * True if our menu may have been uploaded to this marketplace before. There, a dish without a code has our id as its
-   * code.
+   * True: a marketplace's code such as "17" may also mean our dish 17. That is so if our menu may have been uploaded
+   * there before, because a dish without a code is sent with its id as the code.
    */
   usesIdsAsCodes?: boolean;
   /**
@@ -54,15 +54,15 @@ interface MatchOptions {
   /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * True: the setting `incomplete_dishes` gets the options that only iFood has, for every matched dish. False: only for
-   * dishes that take over iFood's prices.
+   * Options that only iFood has are noted in the setting `incomplete_dishes`. True: those of all matched dishes are
+   * noted. False: only those of dishes that take over iFood's prices.
    */
   notesAllOptions?: boolean;
 }
 
 /**
- * Reads how a queue entry of the type 'listing' wants the marketplace's menu to be matched with ours. The bits in its
- * `changed` don't name changed parts, as those of a dish do: see `enqueueMenuMatch`.
+ * Converts the `changed` bits of a 'listing' queue entry into options for `matchMenus`. In such an entry, the bits have
+ * a special meaning, which is explained at `enqueueMenuMatch`.
  */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & CHANGED.price) !== 0,
@@ -124,7 +124,10 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/** After a match: drops a queued price change if the marketplace has that price, and queues one if iFood lacks it. */
+/**
+ * Compares the price of a matched dish with the marketplace's. If both are the same, a queued price change is dropped.
+ * If iFood lists another price than the one that is set for iFood, the price is queued.
+ */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
@@ -162,7 +165,8 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // What staff have changed since an old backup was restored is newer than the marketplace's menu.
+  // After an old backup was restored, the marketplace's menu is newer than ours. Only parts that staff have edited
+  // since the restore are newer still, so they aren't overwritten.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -178,11 +182,12 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   };
   /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
-    // A dish that staff keep off the marketplaces is off sale there, but the counter may still sell it.
+    // If staff keep a dish off the marketplaces, it is off sale there, but the counter may still sell it. So its status
+    // in ZarnFood doesn't change.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If another marketplace sells the dish, staff have only paused it at this one. That can't be said of loose extras,
-    // as only iFood sells them.
+    // If another marketplace also sells the dish, staff have only paused it at this one, and it stays on sale in
+    // ZarnFood. This doesn't apply to loose extras, because only iFood sells them.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };
@@ -227,8 +232,8 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
 }
 
 /**
- * Each of the dish's options at the marketplace, with ours of the same name (`known`) and the id of our group that it
- * belongs to. Either is missing if the option or the group is only at the marketplace.
+ * Pairs each of the dish's options at the marketplace with our option of the same name (`known`). `known` is undefined
+ * if we don't have the option. `group` is the id of our option group, or null if we don't have the group.
  */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);

@@ -15,7 +15,7 @@ export interface Offer {
   extras: ProductExtra[];
 }
 
-/** Undefined if the product isn't on the menu: it was deleted, or is an ingredient. */
+/** Reads a product with its options. Undefined if the product was deleted or is an ingredient. */
 export function readOffer(productId: number): Offer | undefined {
   const isAsked = eq(products.id, productId);
   const product = db.select().from(products).where(and(isAsked, isOnTheMenu)).get();
@@ -31,8 +31,8 @@ export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: P
   row[priceColumn] ?? row.price;
 
 /**
- * The price in a marketplace's menu, or null if it is one of our general prices: the marketplace then follows each
- * later change of our general price.
+ * Returns the price to store for one marketplace alone. If the marketplace lists one of our general prices, this is
+ * null, and the marketplace gets each later change of the general price.
  */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;

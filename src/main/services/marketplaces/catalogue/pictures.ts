@@ -52,7 +52,7 @@ export const keepAddress = (store: string, picture: string, address: string): vo
   void db.insert(sentPictures).values({ store, picture, address }).onConflictDoNothing().run();
 
 /**
- * Downloads and stores photos. Answers the stored name for each address. Photos that can't be downloaded are left out.
+ * Downloads and stores photos. Returns the stored name for each address. Photos that can't be downloaded are left out.
  */
 export async function keepPictures(addresses: string[]): Promise<Map<string, string>> {
   const kept = new Map<string, string>();

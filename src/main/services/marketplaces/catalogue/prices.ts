@@ -19,8 +19,9 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Adjusts the prices of many products at once: the general ones, or those for one marketplace. After a change is
- * stored, `answer` gets the products as they were before, and what it returns is the result of the request.
+ * Creates the requests that adjust the prices of many products at once: the general prices, or those for one
+ * marketplace. After the new prices are stored, `answer` is called with the products as they were before. It returns
+ * the result of the request.
  */
 export function priceAdjustments<Answer>(
   marketplace: Marketplace,

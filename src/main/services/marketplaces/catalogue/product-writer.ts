@@ -48,7 +48,7 @@ type Known = Priced & { id: number; imagePath: string | null };
  */
 export class ProductWriter {
   private readonly rules: Rules;
-  /** By product, the bits of `CHANGED` that are still to be sent to the marketplace. */
+  /** For each product id, the bits of `CHANGED` that are still to be sent to the marketplace. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Options that are only at iFood, by product. Those that are saved in ZarnFood leave the list. */
@@ -60,13 +60,13 @@ export class ProductWriter {
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * Whether the product being saved was tied to the marketplace before (`tieOf`). If not, its listed price may be one
-   * of our former prices.
+   * Whether the product being saved already had an id at the marketplace (see `tieOf`). If not, the marketplace may
+   * still list it at one of our former prices.
    */
   private isTied = false;
   /**
-   * Whether the marketplace's item for the product is known (`itemOf`). Our unsent changes are then newer than its
-   * menu.
+   * Whether the product being saved already belonged to one of the marketplace's items (see `itemOf`). If so, changes
+   * that are still to be sent to the marketplace are newer than its menu.
    */
   private isItemKnown = false;
 
@@ -150,9 +150,9 @@ export class ProductWriter {
   }
 
   /**
-   * True if a price that is set in ZarnFood for this marketplace alone stays, because the marketplace's menu has the
-   * same price, or because staff have changed the price and it is still to be sent. This is only for products, as no
-   * screen sets such a price for an option.
+   * True if the product keeps the price that is set in ZarnFood for this marketplace alone. It does if the marketplace
+   * lists the same price, or if staff have changed the price and it is still to be sent. Options aren't checked,
+   * because no screen sets such a price for them.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
@@ -163,7 +163,8 @@ export class ProductWriter {
 
   /** True if the marketplace's menu decides whether the product is on sale in ZarnFood. */
   private takesListedState(known: Product): boolean {
-    // A product that staff keep off the marketplaces is off sale there, but the counter may still sell it.
+    // If staff keep a product off the marketplaces, it is off sale there, but the counter may still sell it. So its
+    // status in ZarnFood doesn't change.
     if (!known.integrationsAvailable) return false;
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
@@ -216,7 +217,8 @@ export class ProductWriter {
   }
 
   /**
-   * What to store of a listed product or option. If it is known and our menu isn't replaced, its price and photo stay.
+   * Returns the columns to store for a listed product or option. If we have it already and our menu isn't replaced, its
+   * general price and its photo stay.
    */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);

@@ -94,7 +94,7 @@ export async function fetchMenu(): Promise<NineFoodMenu> {
 }
 
 /**
- * Fetches what can be read of the store's menu at 99Food. `problem` is the error that kept the rest from being read.
+ * Fetches the store's menu at 99Food. If a part of it can't be read, that part is missing, and `problem` is the error.
  */
 export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Error }> {
   const listed = await readMenu();

@@ -12,8 +12,8 @@ type Item = NineFoodMenu['items'][number];
 export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
 /**
- * True for ids such as "17", "MG_5" and "SUB_8", the form in which ZarnFood uploads its own numbers. What staff add on
- * 99Food's own page gets other ids.
+ * True for ids such as "17", "MG_5" and "SUB_8". ZarnFood gives its dishes, option groups and options such ids when it
+ * uploads them. What staff add on 99Food's own page gets other ids.
  */
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
@@ -80,7 +80,7 @@ const firstCategory = (): string | undefined => db.select().from(categories).ord
 const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
   tie: item.app_item_id,
-  // The id to store with our dish. Not needed if it is our dish's own number.
+  // The item's id at 99Food is stored with our dish, unless it is our dish's own id.
   ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),

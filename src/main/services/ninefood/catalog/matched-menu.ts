@@ -73,7 +73,10 @@ export class MatchedMenu {
   /** Finds the item that our dish is matched with. */
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
-  /** Finds our category at 99Food by its number or name, or as the one that lists only dishes of our category. */
+  /**
+   * Finds our category at 99Food by its id or its name. If neither is found, it is the category that lists only dishes
+   * of ours from this category.
+   */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;
@@ -93,9 +96,8 @@ export class MatchedMenu {
   }
 
   /**
-   * The ids of the option groups that staff have added to our dish on 99Food's own page. Empty until our menu was
-   * uploaded: before that, all of the dish's groups were made on that page, and a download has brought them to
-   * ZarnFood.
+   * Returns the ids of the option groups that staff have added to our dish on 99Food's own page. If our menu was never
+   * uploaded, this is empty: all of the dish's groups were made on that page then, and ZarnFood has downloaded them.
    */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];

@@ -12,7 +12,7 @@ import type { MatchedMenu } from './matched-menu';
  * are sent along. Without it, they are replaced by what is in ZarnFood.
  */
 
-/** At 99Food, ids are our own numbers. The prefixes tell groups and options from dishes with the same number. */
+/** 99Food gets our own ids. The prefixes tell groups and options from dishes with the same id. */
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;
 export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${id}`;
 

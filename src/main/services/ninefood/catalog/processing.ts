@@ -34,8 +34,8 @@ export function repeatIfUndone(change: QueuedChange): void {
 }
 
 /**
- * Called when 99Food has processed an uploaded menu. Sends the changes again that this menu has undone. `taskId` may
- * belong to an earlier upload: then 99Food is still processing the last one.
+ * Called when 99Food has processed an uploaded menu. Changes that this menu has undone are sent again. `taskId` says
+ * which upload was processed: if it isn't the last one, 99Food is still processing that.
  */
 export function noteProcessed(taskId: string): void {
   if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });

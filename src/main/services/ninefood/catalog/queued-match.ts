@@ -27,7 +27,8 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
-    // Another menu has replaced ours at 99Food, so its ids aren't our numbers any more.
+    // If the ids in 99Food's menu aren't ours any more, another menu has replaced ours. Then our menu counts as never
+    // uploaded.
     if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
     if (!isReplacing) refuseLosses(matchedMenu);
@@ -52,7 +53,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Until staff have chosen, 99Food still gets what is on sale. For that, we store the ids of the matched dishes.
+  // Until staff have chosen, 99Food is still told which dishes are on sale. This needs the ids of 99Food's items, so
+  // they are stored with the matched dishes.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
     const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
@@ -75,9 +77,10 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
    * number that ZarnFood has given so far.
    */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    // 99Food's menu wasn't uploaded from ZarnFood, and our menu would replace all of it.
+    // If 99Food's menu wasn't uploaded from ZarnFood, an upload would replace all of it.
     if (!areNumbersOurs) return true;
-    // Staff have added the dish or option on 99Food's own page. Uploads keep such entries (see `MatchedMenu.extend`).
+    // If the id isn't one of ours, staff have added the dish or option on 99Food's own page. Uploads keep such entries
+    // (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;
     // Example: ZarnFood's last dish has the number 20. If dish 17 is missing, staff have deleted it on purpose. Dish 25
     // is missing only because an older backup was restored, so deleting it at 99Food would be a loss.

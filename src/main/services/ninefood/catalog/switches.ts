@@ -56,7 +56,8 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) return false;
-      // 99Food also refuses to switch what it doesn't have. Then there is nothing to take off sale.
+      // 99Food also refuses the request if it doesn't have the entry. Then there is nothing to take off sale, and the
+      // refusal doesn't matter.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
     await menuCache.noteStatus(entityType, id, availability(isOnSale));
@@ -66,7 +67,8 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // The status stays with the rest of the change: both are sent again once 99Food has processed the uploaded menu.
+    // While 99Food processes an uploaded menu, the status isn't marked as sent, because that menu will undo it. It is
+    // sent again later, together with the rest of the change.
     if (canSendWhole && isProcessingMenu()) return false;
     settlePart(change, CHANGED.status);
   }
@@ -110,7 +112,8 @@ async function findDeletedDish(
   menuCache: NinefoodMenuCache,
 ): Promise<Target | undefined> {
   const isBackOnMenu = readOffer(entityId) !== undefined;
-  // Staff have typed the dish in again, and it was matched with the item of the deleted one.
+  // True if staff have typed the deleted dish in again, and the new dish was matched with the same item at 99Food. This
+  // item must stay on sale.
   const hasSuccessor =
     ninefoodItem && db.select().from(products).where(eq(products.ninefoodItem, ninefoodItem)).get() !== undefined;
   if (isBackOnMenu || hasSuccessor) return undefined;
@@ -132,8 +135,8 @@ const readOption = (id: number) =>
     .get();
 
 /**
- * Fails if 99Food may still sell a dish or category that is off sale in ZarnFood, though none of its entries could be
- * matched with it. Staff read the error and can take it off sale themselves.
+ * Called for a dish or category that is off sale in ZarnFood, but wasn't found at 99Food. Fails if 99Food may still
+ * sell it under another id or name: staff read the error, and can take it off sale on 99Food's own page.
  */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,

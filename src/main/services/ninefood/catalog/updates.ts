@@ -128,13 +128,13 @@ async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: ()
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // The error gets the text of the first refusal, which says what is wrong, but the code of the failed upload: by
-    // that code, the queue recognises an outage, after which it retries sooner.
+    // The new error has the text of the first refusal, which says what is wrong, and the code of the failed upload. By
+    // this code, the queue recognises an outage, and retries sooner.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }
 
-/** For a request that only switches a category at 99Food. Whether it is on sale in ZarnFood isn't read or changed. */
+/** Puts a category on sale or off sale at 99Food only. Its status in ZarnFood is neither read nor changed. */
 export const updateCategoryStatus = (categoryId: number, status: number): Promise<void> =>
   sendCategoryStatus(String(categoryId), availability(status === 1));
 

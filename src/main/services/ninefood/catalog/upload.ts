@@ -48,7 +48,7 @@ export async function uploadMenu({
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await matchNinefoodMenuIfQueued({ isReplacing });
-  menuCache.forget(); // single changes that were sent since have changed 99Food's menu
+  menuCache.forget(); // the cached menu may lack changes that were just sent
   const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   menuCache.forget();
@@ -72,15 +72,15 @@ export async function uploadMenu({
     menuCache.forget();
   }
   transaction(() => {
-    // From now on, the ids at 99Food are our own numbers.
+    // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
     db.update(products).set({ ninefoodItem: null }).run();
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTask } });
     // 99Food may go on listing the replaced dishes for a while. They must not be matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The uploaded changes stay in the queue and are also sent one by one, because 99Food shows single changes sooner.
-    // After the first upload they are deleted instead: until 99Food has processed it, an id such as "17" may still mean
-    // one of the store's former dishes.
+    // The uploaded changes stay in the queue and are also sent one by one, because 99Food takes minutes to process a
+    // whole menu. After a store's first upload, they are deleted instead: until 99Food has processed that menu, an id
+    // such as "17" may still mean one of the store's former dishes.
     settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
