@@ -42,8 +42,8 @@ export interface CustomersChannels {
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` replaces the stored list. If `only` is 'changes', it contains only the new, changed
-   * and `removed` addresses, and the others stay.
+   * Changes a customer. `addresses` replaces the stored list. But if `only` is 'changes', `addresses` contains only
+   * new, changed and `removed` addresses, and all others stay stored.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

@@ -15,7 +15,7 @@ import type { Outcome } from '../types/outcome';
 import type { Category, ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '../types/records';
 
 export interface CategorySummary extends Category {
-  /** The number of products in this category that are for sale. Ingredients aren't included. */
+  /** The number of products in this category, without ingredients. Sold-out products count, too. */
   productCount: number;
   /**
    * The number of ingredients in this category. Deleting the category deletes them, too, and removes them from recipes.
@@ -56,8 +56,8 @@ export interface MenuChannels {
   'menu:createProduct': (product: NewProduct) => Product;
   /**
    * Changes a product. Fields and lists that are left out stay as they are. A list, such as `extraGroups`, replaces the
-   * stored one. If `only` is 'changes', it contains only the new, changed and `removed` entries, and the others stay.
-   * Returns null if there is no such product.
+   * stored one. But if `only` is 'changes', the list contains only new, changed and `removed` entries, and all others
+   * stay stored. Returns null if there is no such product.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

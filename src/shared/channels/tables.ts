@@ -25,7 +25,7 @@ export interface TableDetails extends DiningTable {
   /** The table's unpaid orders, newest first. */
   orders: TableOrderDetails[];
   totalAmount: number;
-  /** The part of the orders' discounts, in reais, that hasn't been subtracted from a payment yet. */
+  /** The part of the orders' discounts that no payment has used yet, in reais. */
   discount: number;
   occupiedSince: string | null;
 }

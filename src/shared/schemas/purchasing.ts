@@ -78,8 +78,8 @@ const total = number('Total')
   .transform(roundToCents);
 
 /**
- * The order's `updatedAt` when the screen loaded it. If the order has changed since, the request is refused, so that it
- * doesn't overwrite another person's change.
+ * The purchase order's `updatedAt` when the screen loaded it. If the purchase order has changed since, the request is
+ * refused, so that it doesn't overwrite another person's change.
  */
 const updatedAt = text('Versão do pedido').optional();
 

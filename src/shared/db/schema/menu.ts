@@ -131,7 +131,7 @@ export const menuSyncQueue = sqliteTable(
   (table) => [uniqueIndex('unq_sync_target').on(table.platform, table.entityType, table.entityId)],
 );
 
-/** The pictures that marketplaces already have, with their addresses. This avoids uploading a picture twice. */
+/** The pictures that marketplaces already have, with their URLs. This avoids uploading a picture twice. */
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
