@@ -2,7 +2,7 @@ import { SHARED_CONFIG } from '@shared/constants';
 
 import { secrets } from './secrets';
 
-/** Reads an environment variable. An empty one counts as missing. */
+/** Reads an environment variable. If it is missing or empty, the built-in value is used. */
 const override = (name: string, builtIn: string): string => process.env[name] || builtIn;
 
 /** Reads a URL without the slashes at its end, because the paths that are appended to it begin with one. */

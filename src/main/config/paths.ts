@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 
 import { version } from '../../../package.json';
 
-/** False only in `npm run dev`, which sets this variable. */
+/** False only in `npm run dev`, which sets `ZARNFOOD_DEV`. */
 export const isPackaged = process.env.ZARNFOOD_DEV !== '1';
 
 export const appVersion: string = version;

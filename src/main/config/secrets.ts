@@ -20,8 +20,8 @@ interface Secrets {
 const file = join(userDataFolder, 'secrets.json');
 
 /**
- * The secrets of this installation. They are made at the first start, and only the user who runs ZarnFood can read the
- * file.
+ * The secrets of this installation. They are made at the first start, and stored in a file that only the user who runs
+ * ZarnFood can read.
  */
 export const secrets: Readonly<Secrets> = withOverrides(readOwn() ?? makeOwn());
 

@@ -3,8 +3,8 @@ import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 import { sqlite } from './connection';
 
-// For SQLite, "é" and "e" are different letters, and "(11) 98765" isn't "1198765". These functions compare texts as the
-// screens' own searches do. They take about 15 ms for 20,000 names.
+// SQLite itself tells "é" from "e", and doesn't find "1198765" in "(11) 98765". These SQL functions compare texts in
+// the same way as the searches on the screens. They take about 15 ms for 20,000 names.
 sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
 sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digits: string) =>

@@ -9,7 +9,7 @@ console.log('[DB] Starting database initialization...');
 console.log('[DB] Database name:', APP_CONFIG.DATABASE_NAME);
 console.log('[DB] Using database at:', databaseFile);
 
-/** The connection under `db`. Use it for the database's path, pragmas, backups and raw SQL. */
+/** The SQLite connection that `db` uses. Use it directly for the database's path, pragmas, backups and raw SQL. */
 export const sqlite = openDatabase();
 console.log('[DB] SQLite connection established.');
 

@@ -33,8 +33,8 @@ const STORED_PICTURE = /^[0-9a-f]{32}\.[a-z0-9]+$/i;
 const PICTURE_EXTENSIONS = ['', '.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp', '.avif', '.svg', '.jfif'];
 
 /**
- * Replaces the absolute paths that older versions stored: they break when the data folder moves. Errors are only
- * logged, because the program must start in any case.
+ * Older versions stored absolute paths of files, which break when the data folder moves. This replaces them by paths
+ * relative to that folder. Errors are only logged, because the program must start in any case.
  */
 export function migrateAbsolutePathsToRelative(): void {
   console.log('[DB] --- INICIANDO MIGRAÇÃO DE CAMINHOS ABSOLUTOS PARA RELATIVOS ---');
@@ -130,7 +130,7 @@ function removeUnused(files: Set<string>): void {
     try {
       unlinkSync(file);
     } catch {
-      // Unused files do no harm: they only take up room.
+      // If an unused file can't be deleted, it stays. It only takes up room.
     }
   }
 }

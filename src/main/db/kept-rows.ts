@@ -108,8 +108,8 @@ export const COPY_PHONES = `
 `;
 
 /**
- * Copies the customers that copied chats or orders refer to, if the backup lacks them. If it has a customer with the
- * same phone under another id, the chats or orders become that customer's.
+ * Copies the customers that copied chats or orders refer to, if the backup lacks them. If the backup has a customer
+ * with the same phone under another id, the chats or orders are assigned to that customer.
  */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers

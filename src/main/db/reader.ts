@@ -7,8 +7,8 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 import { databaseFile } from './database-file';
 
 /**
- * The code of a worker thread. It can't import the program's modules. It opens the database file for each query and
- * closes it again, because a restore may replace the file in between.
+ * The code of a worker thread that runs queries. It can't import the program's modules. It opens the database file for
+ * each query and closes it again, because a restore may replace the file in between.
  */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');

@@ -9,7 +9,7 @@ import { incomingFile } from './database-file';
 import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
 import { closeIntoOneFile, finishInterruptedRestore, prepareIncoming, replaceDatabase } from './restore';
 
-/** After this many file operations, all further ones fail, as if the process had been killed. */
+/** `stepsToLive` is how many more file operations succeed. All later ones fail, as if the process had been killed. */
 const life = vi.hoisted(() => ({ stepsToLive: Infinity }));
 vi.mock('node:fs', async (original) => {
   const real = await original<typeof fs>();
@@ -61,7 +61,7 @@ test('if a restore is killed at any step, the next start finds either the old or
     try {
       await replaceDatabase(file);
     } catch {
-      // The process was "killed".
+      // A file operation has failed, as if the process had been killed.
     }
     died = life.stepsToLive < 0;
     life.stepsToLive = Infinity;

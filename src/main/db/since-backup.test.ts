@@ -87,7 +87,7 @@ test.each([false, true])(
       'ifood product 1 upsert',
       'ifood product 2 delete',
       'ninefood all 0 upsert',
-      'ninefood listing 0 upsert', // 99Food's menu hasn't been matched with ours yet
+      'ninefood listing 0 upsert', // matching 99Food's menu with ours is still to be done
       'ninefood product 1 upsert',
     ];
     // If the present menu can't be read, nobody knows what has changed: the marketplaces' menus are matched with ours
@@ -168,7 +168,7 @@ test("a restore doesn't pair a store again that was disconnected or moved to ano
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT provider FROM integrations')).toEqual([]);
-  // The stores may be paired again later. Then the waiting changes are sent.
+  // The changes stay in the queue, because the stores may be paired again later.
   expect(read('SELECT DISTINCT platform FROM menu_sync_queue ORDER BY 1')).toEqual([
     'digital_menu',
     'ifood',
@@ -519,5 +519,5 @@ test("an old version's backup counts as another computer's if it has orders that
     return found;
   };
   expect(await totals(order(27), order(26))).toEqual([1, 26, 27]);
-  expect(await totals(order(26) + order(27), order(26))).toEqual([1, 26]); // the backup is this computer's own
+  expect(await totals(order(26) + order(27), order(26))).toEqual([1, 26]); // its own backup: order 27 is undone
 });

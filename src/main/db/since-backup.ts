@@ -51,8 +51,8 @@ export function dropFinishedTasks(backup: Database.Database): void {
 }
 
 /**
- * Stores in a backup that it was restored. At the next start, the services then deal with its open chats, its menu and
- * missing pictures.
+ * Marks a backup as restored. At the next start, the services then deal with its open chats, its menu and missing
+ * pictures.
  */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES

@@ -197,7 +197,7 @@ describe('orders', () => {
 
   test('after hours without a connection to the web menu, staff must confirm the orders in its first response', async () => {
     confirmAutomatically();
-    // An order that was made last night, after this computer was switched off.
+    // The web menu's last response came 18 hours ago, because this computer was switched off overnight.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
     order();
     await webMenu.poll();

@@ -16,7 +16,8 @@ import { pollDigitalMenu } from './web-menu/polling';
 const POLL_INTERVAL = 30_000;
 
 /**
- * Connects the restaurant with its web menu: uploads the menu, and fetches the customers' orders and the guests' calls.
+ * Connects the restaurant with its web menu: uploads the menu, and fetches customers' orders and the calls of guests at
+ * the tables.
  */
 export class DigitalMenuSyncService {
   private stopPolling: (() => void) | undefined;

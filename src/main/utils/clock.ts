@@ -1,6 +1,6 @@
 /**
  * The time in milliseconds by a clock that never jumps: this computer's time when the program started, plus what has
- * passed since. Use it for waits, and compare it only with itself.
+ * passed since. Use it to measure waits, because `Date.now()` jumps when somebody corrects the computer's clock.
  */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 

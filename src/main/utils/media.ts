@@ -45,7 +45,7 @@ export function toRelativePath(path: string): string {
 export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extension = '.jpg'): string {
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
-  // Another size means that writing the file was interrupted earlier: it is written again.
+  // If the stored file has another size, writing it was interrupted earlier. So it is written again.
   if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) writePicture(file, bytes);
   return toRelativeMediaUri(file);
 }
@@ -63,8 +63,8 @@ function fileExtension(given: string): string {
 const withoutPrefix = (stored: string): string => (stored.startsWith(PREFIX) ? stored.slice(PREFIX.length) : stored);
 
 /**
- * True for web addresses and data URIs, which are stored in the same columns as files. `C:` is a drive, so one letter
- * isn't enough.
+ * True for web addresses and data URIs, which are stored in the same columns as files. One letter before the colon
+ * isn't enough, because `C:` is a drive.
  */
 const isAddress = (reference: string): boolean => /^[a-z][a-z\d+.-]+:/i.test(reference);
 
@@ -74,8 +74,8 @@ const platformPath = (path: string): string =>
   normalize(path.replace(/%appdata%/gi, () => systemAppDataFolder()).replace(/[\\/]/g, sep));
 
 /**
- * True for files in a subfolder of the data folder. Those directly in it are never pictures, but the database and the
- * secrets.
+ * True for files in a subfolder of the data folder. Files directly in the data folder, such as the database and the
+ * secrets, don't count.
  */
 function isMediaFile(file: string): boolean {
   if (!isAbsolutePath(file)) return false;

@@ -9,8 +9,8 @@ import { promisify } from 'node:util';
 export type RunProgram = (program: string, args: string[]) => Promise<string>;
 
 /**
- * If PowerShell hangs, it is ended after a minute: the next prints are waiting, and a ticket mustn't come out an hour
- * later.
+ * If PowerShell hangs, it is ended after a minute. Otherwise the next prints would have to wait, and a ticket might
+ * come out an hour late.
  */
 const LIMIT_MS = 60_000;
 
@@ -33,8 +33,8 @@ export const temporaryFile = (ending: string): string =>
   join(tmpdir(), `zarnprint_${Date.now()}_${randomBytes(6).toString('hex')}${ending}`);
 
 /**
- * Writes a temporary file, runs the work, and deletes the file. Only the user who runs ZarnFood can read it, because it
- * may hold a customer's address.
+ * Writes a temporary file, runs the work, and deletes the file. Only the user who runs ZarnFood can read the file,
+ * because it may hold a customer's address.
  */
 export async function withFile<Result>(
   file: string,

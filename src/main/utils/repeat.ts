@@ -1,8 +1,8 @@
 import { loggerService } from '../services/logger.service';
 
 /**
- * Runs `pass` at an interval, but never twice at the same time. If it fails, that is logged, and the next one runs as
- * usual. Returns a function that stops the timer.
+ * Calls `pass` at an interval, but never twice at the same time. If a call fails, the error is logged, and the next
+ * call comes as usual. Returns a function that stops the timer.
  */
 export function repeat(what: string, everyMs: number, pass: () => unknown): () => void {
   let running = false;

@@ -12,8 +12,8 @@ import { readStatus } from './order-actions';
 const ORDERS_AT_ONCE = 6;
 
 /**
- * After a restore, gives the backup's open orders their current status at iFood. iFood doesn't send the events again
- * that came after the backup. An order that is only "confirmed" at iFood isn't changed, because confirming it in
+ * After a restore, gives the backup's open orders their current status at iFood. Events that iFood has sent since the
+ * backup was made don't come again. An order that is only "confirmed" at iFood isn't changed, because confirming it in
  * ZarnFood would print its tickets a second time.
  */
 export async function catchUpAfterRestore(): Promise<void> {

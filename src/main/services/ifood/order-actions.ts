@@ -137,7 +137,7 @@ export async function respondToCancellationRequest(request: {
   if (disputeId) {
     const reason = agrees ? 'OTHER_REASONS' : ORDER_HAS_LEFT;
     await respondDispute({ disputeId, action: agrees ? 'accept' : 'reject', payload: { reason } });
-    // `respondDispute` has already updated the order, unless the dispute isn't stored here.
+    // If the dispute is stored, `respondDispute` has already updated the order.
     if (findDispute(disputeId)) return;
   } else {
     await tellIfood(path`/order/v1.0/orders/${id}/${agrees ? 'acceptCancellation' : 'denyCancellation'}`, {

@@ -22,7 +22,7 @@ const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
-/** An id from iFood. If one is missing, a random one is used, as options can only be sent back with ids. */
+/** An id from iFood. If it is missing, a random one is used, because options can only be sent back with ids. */
 const ownId = z
   .string()
   .min(1)
@@ -109,7 +109,7 @@ export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
 /** Creates or replaces an item together with its product, option groups and options. */
 export const putItem = (payload: object): Promise<IFoodAnswer> => ask('/items', { method: 'PUT', body: payload });
 
-/** Uploads a photo. Answers the path that iFood gives it. */
+/** Uploads a photo, and returns the path that iFood gives it. */
 export async function uploadImageToIfood({ type, bytes }: Picture): Promise<string | undefined> {
   const answer = await ask('/image/upload', { body: { image: `data:${type};base64,${bytes.toString('base64')}` } });
   if (!answer.ok) throw refusedBy(answer, 'Erro ao fazer upload da imagem no iFood');

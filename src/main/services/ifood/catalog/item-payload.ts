@@ -72,7 +72,7 @@ export function buildIfoodPayload(
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,
       productId,
     },
-    /** The item's own product comes first. */
+    /** The item's own product comes first, and then those of its options. */
     products: [
       {
         id: productId,

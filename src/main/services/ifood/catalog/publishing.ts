@@ -193,14 +193,15 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   // with a message that tells staff to enter a price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
-  // A dish that goes off sale does so before its price changes. One that comes back gets its new price first.
+  // Nobody must buy the dish at a wrong price. So a dish that goes off sale is switched off before its price changes,
+  // and one that comes back gets its new price first.
   const steps = isOnSale ? (['price', 'status'] as const) : (['status', 'price'] as const);
   for (const step of steps)
     if (changed & CHANGED[step] && !(await patch(`/items/${step}`, news[step])).ok) return false;
   return true;
 }
 
-/** Whether the dish's item at iFood is to be on sale. iFood's menu is read only if our category is off. */
+/** True if the dish's item at iFood is to be on sale. iFood's menu is read only if our category is off. */
 async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;

@@ -24,7 +24,7 @@ import { readTiedDishes, untie } from './ties';
 const PAUSE_MS = 100;
 /** After so many dishes in a row without an answer, the upload ends, because iFood must be down. */
 const UNANSWERED_IN_A_ROW = 3;
-/** How many refused dishes a notice has room for. */
+/** A notice names at most this many refused dishes, because it has no room for more. */
 const NAMED_REFUSALS = 3;
 
 /**
@@ -93,7 +93,8 @@ async function removeOthers(before: IFoodCategory[]): Promise<void> {
 }
 
 /**
- * Deletes a record at iFood. Answers whether it is gone. If not, the log names it: staff can delete it on iFood's page.
+ * Deletes a record at iFood, and returns true if it is gone. If not, the log names it, so that staff can delete it on
+ * iFood's page.
  */
 async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>): Promise<boolean> {
   await wait(PAUSE_MS);
