@@ -35,7 +35,7 @@ import { createdAt } from './orders/created-at';
 import { customerName } from './orders/customer-name';
 import { printerService } from './printer.service';
 
-/** Orders from these outlets open the register automatically, because they may come before a cashier has opened it. */
+/** Orders from these sources open the register automatically, because they may come before a cashier has opened it. */
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
 /**

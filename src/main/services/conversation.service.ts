@@ -143,8 +143,8 @@ class ConversationService {
         .get();
       if (known && known.status !== 'resolved') return { id: known.id };
       const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
-      // The list of chats is sorted by the last message. This chat has no new one yet, so it gets the newest message's
-      // id of all chats, and is listed first.
+      // The list of chats is sorted by the id of each chat's last message. This chat has no new message yet. To be
+      // listed first, it gets the id of the newest message of all chats.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)
@@ -183,7 +183,7 @@ class ConversationService {
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);
-    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // the staff who were called have taken over
+    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // staff had been called, and have now handled the chat
   }
 
   async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {

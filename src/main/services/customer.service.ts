@@ -50,13 +50,14 @@ export class CustomerService {
   }
 
   findByPhone(phone: string): Customer | undefined {
-    // First the exact text, which has an index. Only if that finds nothing are all customers' numbers compared.
+    // Search for the exact text first, because this is fast with an index. If it finds nobody, compare the digits of
+    // all customers' numbers.
     const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).all();
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // Older data may hold the same mobile number twice, with and without its ninth digit: the one that is written in
-    // the same way is preferred.
+    // In older data, two customers may have the same mobile number, one with and one without the ninth digit. Prefer
+    // the customer whose number has the same digits as `phone`.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
@@ -77,7 +78,7 @@ export class CustomerService {
       const { name = known.name } = customer;
       if (keep && name !== known.name && !isUnnamed(known)) return { ...known, isTaken: true };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
-      // The stored form of the number stays, because messages have been sent to it.
+      // The given phone number may be written differently. Keep the stored one, because messages have been sent to it.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;
     });
   }
@@ -114,7 +115,6 @@ export class CustomerService {
     return write(id, { blocked: false, blockReason: null });
   }
 
-  /** The customer's orders with their lines, newest first. */
   getOrders(customerId: number): CustomerOrder[] {
     const found = db
       .select()
@@ -143,12 +143,15 @@ export class CustomerService {
       .all();
   }
 
-  /** Corrects the customer's stored number of orders, which lacks those from marketplaces, and their spending. */
+  /**
+   * Calculates again how many orders a customer has made and how much they have spent, and stores both. The stored
+   * number of orders may be too low, because orders from marketplaces aren't counted when they arrive.
+   */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db
         .select({
-          // When part of a table's bill is paid, the payment is stored as an order, too. It doesn't count as one.
+          // When part of a table's bill is paid, the payment is also stored in `orders`. Don't count it as an order.
           totalOrders: sql<number>`count(*) FILTER (WHERE NOT ${orders.isBillPayment})`,
           totalSpent: sql<number>`coalesce(sum(${orders.total}) FILTER (WHERE ${orders.status} = 'delivered'), 0)`,
         })

@@ -41,7 +41,7 @@ export async function writeExport(file: string, content: string | AsyncIterable<
   }
 }
 
-/** "20261225_1830" */
+/** Formats a time for a file's name, such as "20261225_1830". */
 const minuteOf = (now: Date): string => {
   const time = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'));
   return `${dayOf(now).replaceAll('-', '')}_${time.join('')}`;

@@ -122,8 +122,8 @@ export class FinancialService {
 }
 
 /**
- * Finds out whether a refund is already booked: one of the same order and amount. If both refunds have a dispute's id,
- * the ids must also be equal.
+ * Finds a refund that is already booked for this order with the same amount. If the booked refund and the new one both
+ * have a dispute's id, the two ids must be equal, too.
  */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db

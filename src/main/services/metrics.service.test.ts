@@ -31,7 +31,7 @@ test('the figures sent to the cloud for the owner cover today and the last 30 da
   sell('2026-03-11T02:20:00.000Z', { source: '99food', status: 'new', total: 15.5 });
   sell('2026-03-11 02:25:00', { source: 'cardapio', status: 'cancelled', total: 99 });
   sell('2026-03-10 02:59:59', { source: 'cardapio', status: 'new', paymentMethod: null, total: 7 }); // yesterday
-  sell('2026-02-09 02:59:59', { total: 1000 }); // one second before the 30 days
+  sell('2026-02-09 02:59:59', { total: 1000 }); // one second too old for the last 30 days
 
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({

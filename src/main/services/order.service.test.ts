@@ -16,7 +16,7 @@ import { printerService } from './printer.service';
 import { stockService } from './stock.service';
 import './zarnzap.service';
 
-/** A database trigger makes order lines with this quantity fail. */
+/** A quantity that no order line can be stored with: a database trigger simulates a disk error for it. */
 const UNWRITABLE = 77;
 
 let restaurant: Awaited<ReturnType<typeof openForSales>>;
@@ -148,7 +148,7 @@ describe('creating an order', () => {
     expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow(
       'Quantidade: informe um número inteiro',
     );
-    // An order with more than 500 lines would fill the kitchen's whole screen.
+    // More than 500 lines are refused, because such an order would fill the kitchen's whole screen.
     expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow(
       'O pedido tem itens demais',
     );
@@ -237,11 +237,12 @@ describe("changing an order's status", () => {
     const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
     const announced = recordAnnouncements();
 
-    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // the chat has already answered the customer
+    // A customer who cancels in the chat gets no status message, because the AI attendant has answered already.
+    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer');
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
     );
-    // Staff clear old orders from the board: their customers must get no message.
+    // If staff remove old orders from the board, the customers of these orders must get no message.
     orderService.updateStatus(eaten, 'delivering');
     orderService.cancelOrder(leftOver, 'Ninguém buscou');
     orderService.updateStatus(orderId, 'ready');
@@ -414,7 +415,7 @@ describe('payments and refunds after a session was closed', () => {
     const [paid, open] = [sell(), sell()];
     orderService.payOrder({ id: paid, paymentMethod: 'cash' });
     cashierService.closeSession(counted);
-    // Earlier versions didn't store the sales of closed sessions.
+    // Make the session look as if an earlier version had closed it: those versions didn't store its sales.
     db.update(cashSessions).set({ countedSales: null }).run();
     db.update(restaurants).set({ useCashControl: false }).run();
     orderService.payOrder({ id: open, paymentMethod: 'cash' });

@@ -32,8 +32,8 @@ export interface Outlet {
    */
   sendText?: (phone: string, text: string, name: string) => Promise<void>;
   /**
-   * Called after a sign-in to the restaurant's cloud account. The account may already be connected to a marketplace's
-   * store that this computer doesn't know yet.
+   * Called after a sign-in to the restaurant's cloud account. The marketplace then looks for its store, because the
+   * account may be connected to one that this computer doesn't know yet.
    */
   accountConnected?: () => Promise<unknown>;
   /**

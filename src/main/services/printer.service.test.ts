@@ -25,7 +25,8 @@ beforeEach(async () => {
   await freshDatabase();
   db.update(restaurants).set({ name: 'Pizzaria do João', phone: '(11) 3333-4444', serviceFeePercent: 10 }).run();
   jobs = [];
-  // The printers have names of Windows printers: these get no test line when they connect, so `jobs` stays empty.
+  // A printer at a serial port feeds and cuts some paper when it is connected, a Windows printer doesn't. The tests use
+  // names of Windows printers, so that `jobs` is still empty when a test begins.
   printers = new PrinterService(async ({ portPath: printer }) => {
     if (printer === 'Desligada') throw new Error('não está lá');
     const send = async (bytes: Uint8Array) => void jobs.push({ printer, bytes });

@@ -58,7 +58,7 @@ export class PrinterService {
     };
   }
 
-  /** Connects the printers from the settings. If one is still off, the next job that it gets tries to connect again. */
+  /** Connects the printers from the settings. A printer that is still off is connected when it gets its next job. */
   async init(): Promise<void> {
     beforeQuit(() => this.whenIdle());
     await this.connectSaved('main');

@@ -814,7 +814,8 @@ describe('staff and the attendant', () => {
         await vi.waitFor(isOver, { timeout: 5000, interval: 5 });
       }
       expect(chat().handOverReason).toBe('endless');
-      expect(heard().length - before).toBeGreaterThan(30); // customers in a hurry get up to 22 answers
+      // The limit must be well above 22, because a customer in a hurry may get that many answers.
+      expect(heard().length - before).toBeGreaterThan(30);
       conversationService.returnToBot(id);
     }
   });
@@ -826,7 +827,8 @@ describe('staff and the attendant', () => {
     'staff who have read an unanswered chat are called to it again only if the AI attendant is on (on: %s)',
     async (aiEnabled, left) => {
       const id = await greet();
-      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // as after a power cut
+      // Make the customer's message unanswered again, as if a power cut had come before the answer was stored.
+      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run();
       letHoursPass(2);
       conversationService.markAsRead(id);
       restaurantService.update({ aiEnabled });

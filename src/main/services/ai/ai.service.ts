@@ -28,8 +28,8 @@ import { openSession, writeSession } from './session';
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
 /**
- * If the order, the cart or the customer changes while the model thinks, its answer is dropped and it is asked again.
- * After this many questions staff are called instead.
+ * How often the AI model may be asked about the same messages. If the order, the cart or the customer's data change
+ * while the model thinks, its answer is dropped, and the model is asked again. After this many times, staff are called.
  */
 const MOST_QUESTIONS = 3;
 /**
@@ -104,7 +104,9 @@ export class AiService {
     }
   }
 
-  /** Asks the model, with retries. Resolves to undefined if the answer isn't wanted any more. */
+  /**
+   * Asks the AI model, with retries. Resolves to undefined if `isWanted` turns false, for example because staff answer.
+   */
   private async ask(asked: {
     context: AiContext;
     text: string;
@@ -117,7 +119,7 @@ export class AiService {
     for (let attempt = 1; isWanted(); attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
-        // The customer's data have been deleted in the meantime, so nothing of this chat may get into a log.
+        // If the customer's data were deleted while the AI model was thinking, nothing of this chat may get into a log.
         if (!findChat(conversationId)) return undefined;
         aiMetricsService.recordUsage(completion, openSession(conversationId).id);
         AiLogger.logInteraction({
@@ -145,7 +147,9 @@ interface Answer {
   status: ConversationStatus;
 }
 
-/** Everything that the model's answer depends on and that staff may change while it thinks. */
+/**
+ * The data of a chat that the AI model's answer depends on. If they change while the model thinks, it is asked again.
+ */
 function situationOf({ id, status, customer }: Chat) {
   const session = openSession(id);
   const activeOrder = findActiveOrder(customer.id);
@@ -181,8 +185,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // An order was placed from these messages before, but the program ended, or the answer couldn't be sent. If that
-  // order can't be changed any more, the customer is told so, and no second order is placed.
+  // An order from these messages may exist already: after it was placed, the program ended, or the answer couldn't be
+  // sent. If that order can't be changed any more, the customer is told so, and no second order is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

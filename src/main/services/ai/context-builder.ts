@@ -41,8 +41,8 @@ export interface AiContext {
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
   /**
-   * The id under which an order from these messages is placed: the WhatsApp id of the first one. If the messages are
-   * answered again after a power cut, the id is the same, and no second order is placed.
+   * The request id for an order from these messages: the WhatsApp id of the first message. If the messages are answered
+   * again after a power cut, the request id is the same, so no second order is placed.
    */
   requestId: string | null;
   sessionState: BotState;
@@ -100,8 +100,8 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * The last messages of the chat. Unanswered ones are left out, because they are for the staff, or the model gets them
- * separately as the text to answer.
+ * Reads the last messages of the chat. Unanswered messages are left out: the AI model gets those that it must answer
+ * separately, and the others are for the staff.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const latest = db

@@ -8,7 +8,9 @@ import { loggerService } from '../logger.service';
 import type { AiCompletion } from './ai-metrics.service';
 import type { ContextData } from './prompt-builder';
 
-/** The timeout is long, because the central server may queue the request, or retry it at the model's maker. */
+/**
+ * The timeout is long, because the central server may queue the request, or send it to the AI provider several times.
+ */
 const ANSWER_LIMIT_MS = 90_000;
 
 const QUOTA = 'Limite de uso da API excedido (Quota). O servidor está tentando processar.';

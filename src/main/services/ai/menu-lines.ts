@@ -26,7 +26,7 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   };
 }
 
-/** The names of what is sold out in this line: the dish itself, or options that were chosen with it. */
+/** Returns the name of the line's dish if it is sold out, or else the names of the chosen options that are sold out. */
 export function soldOutOf(line: NewOrderLine): string[] {
   const product = findProduct(line);
   if (!product) return [];

@@ -24,7 +24,10 @@ export function isOpenAt(hours: OpeningHours, now: Date): boolean {
   return yesterday !== undefined && yesterday.end < yesterday.start && minute < yesterday.end;
 }
 
-/** True for a time between opening and closing, or until midnight if the closing time is on the next day. */
+/**
+ * True if the shift includes this minute of the day on which it begins. A shift that closes on the next day lasts until
+ * midnight here. Equal times for opening and closing mean that the restaurant is open all day.
+ */
 const isDuring = ({ start, end }: Shift, minute: number): boolean =>
   start === end || (minute >= start && (minute < end || end < start));
 

@@ -34,8 +34,8 @@ const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 /** The result of placing, changing or cancelling an order for a customer. */
 export interface Outcome {
   /**
-   * Why the order couldn't be placed, changed or cancelled. The customer gets this text instead of the model's answer,
-   * which says that everything worked. Missing if it did.
+   * The reason why the order couldn't be placed, changed or cancelled. The customer gets this text instead of the
+   * model's answer, which would say that the order was accepted. Missing if there was no problem.
    */
   text?: string;
   /** The order to store in the chat's session. Missing if the session stays as it is. */
@@ -43,8 +43,9 @@ export interface Outcome {
 }
 
 /**
- * The order that a chat is about. If the customer's current order can still be changed, it is that one. Otherwise it is
- * a new order with the dishes in the cart, or an empty one if those dishes were ordered before.
+ * Returns the order that the AI attendant and the customer are working on. This is the customer's current order if it
+ * can still be changed. Otherwise it is a new order with the dishes in the cart, or without dishes if the cart was
+ * ordered already.
  */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
@@ -111,8 +112,8 @@ export function placeOrChangeOrder(
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, paymentMethod } = draft;
-  // A changed order keeps its delivery fee, which the customer has agreed to, even if the restaurant's fee is another
-  // now.
+  // A changed order keeps its delivery fee, because the customer has agreed to it. Only an order that changes between
+  // delivery and pickup gets the restaurant's current fee.
   const { deliveryFee } = current?.orderType === orderType ? current : draft;
   const order = {
     source: 'whatsapp',

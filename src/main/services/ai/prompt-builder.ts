@@ -56,7 +56,9 @@ const withCustomerName = (
   customerName: string | null,
 ): OrderDraft & { customerName: string | null } => ({ orderId, items, orderType, customerName, ...rest });
 
-/** The order so far. What the customer hasn't said yet is filled in with what is known, such as their address. */
+/**
+ * The order so far. Details that the customer hasn't mentioned get a default, such as the customer's stored address.
+ */
 export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }: AiContext): OrderDraft {
   const known = sessionState.orderData ?? {};
   const items = known.items ?? cart;
@@ -76,7 +78,7 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
   };
 }
 
-/** The type of an order as long as the customer hasn't said whether it is for delivery. */
+/** The type of an order until the customer says whether they want delivery or pickup. */
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
   restaurant?.deliveryEnabled ? 'delivery' : 'pickup';
 

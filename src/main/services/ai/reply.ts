@@ -64,7 +64,9 @@ export function readReply(text: string): AiReply {
   return reply.data;
 }
 
-/** The order after the model's reply, with the prices of the menu. */
+/**
+ * The order after the AI model's reply. Its prices come from the menu and from the order itself, not from the model.
+ */
 export interface Understood extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */
   lacksLines: boolean;
@@ -111,8 +113,8 @@ const isGiven = (address: z.output<typeof draftAddress> | undefined): address is
   Object.values(address ?? {}).some(Boolean);
 
 /**
- * Reads an order line of the model's reply. Returns an empty list if the dish isn't on the menu. Dishes and extras that
- * were ordered before keep the price of that time.
+ * Reads an order line of the AI model's reply. Returns an empty list if the dish isn't on the menu. `ordered` are the
+ * lines of the order that is being changed: their dishes and extras keep the prices at which they were ordered.
  */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;

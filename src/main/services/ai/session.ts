@@ -21,7 +21,7 @@ const line = z
     productId: z.int().positive().nullish().catch(null),
     productName: z.string().nullish().catch(null),
     unitPrice: amount,
-    // Carts from the small counter beside the chat have these names instead of `productName` and `unitPrice`.
+    // Some stored carts have `name` and `price` instead of `productName` and `unitPrice`, so both forms are read.
     name: z.string().nullish().catch(null),
     price: amount,
     quantity: z.int().positive().catch(1),
@@ -42,7 +42,7 @@ const line = z
 /** The order lines of a stored cart. Unreadable ones are left out. */
 const lines = z.array(z.unknown()).transform((given) => given.flatMap((each) => line.safeParse(each).data ?? []));
 
-/** A text of an address. The model may give the house number as a number. */
+/** One field of an address. It becomes a text, because the AI model may write the house number as a number. */
 const addressPart = z.union([z.string(), z.number()]).transform(String).optional().catch(undefined);
 export const draftAddress = z.object({
   street: addressPart,
@@ -78,8 +78,8 @@ export function findSession(conversationId: number): StoredSession | undefined {
   if (!stored) return undefined;
   const [cart, state] = [readCart(parseJson(stored.cart)), readState(parseJson(stored.state))];
   const { orderData } = state;
-  // The cart belongs to an order that was placed. It keeps the prices of that time, and is empty once the order is
-  // over.
+  // If the cart's dishes were ordered already, they keep the prices of that order. Once the order is finished, the cart
+  // is empty.
   if (orderData?.orderId) {
     return isOrderOver(orderData.orderId)
       ? { id: stored.id, cart: [], state: { greeted: state.greeted } }

@@ -4,8 +4,9 @@ import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addr
 import { identityText, withEntries } from '@shared/utils/changes';
 
 /**
- * The delivery address of the order in a chat: `said`, the one that was named in the chat. If it is missing, or staff
- * have removed it from the customer's `known` addresses, the default one of these is used instead.
+ * Returns the delivery address for an order in a chat. This is `said`, the address that was named in the chat. If none
+ * was named, or staff have removed it from the customer's stored addresses (`known`), the customer's default address is
+ * returned.
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
@@ -20,7 +21,7 @@ export type Place = CustomerAddress | null | undefined;
 export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
-/** Changes the given addresses in the stored list. The others stay. */
+/** Changes, adds or removes only the addresses in `changed`. All other stored addresses stay. */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
   return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));

@@ -16,13 +16,13 @@ import {
   sql,
 } from 'drizzle-orm';
 
+// This file defines which orders count as sold and as received. The register, the reports, the income statement and the
+// exports all use it. A sale counts on the local day on which it was created.
+
 /**
- * This file defines which orders count as sold and as received. The register, the reports, the income statement and the
- * exports all use it. A sale counts on the local day on which it was created.
- *
- * When guests pay part of a table's bill, the payment is stored as a row of its own in `orders`, and the table's orders
- * are lowered by its amount. So sums of money include these payments. Counts of orders and dishes leave them out with
- * `isOrder`, because the dishes belong to the table's orders.
+ * Matches all rows of `orders` except payments. When guests pay part of a table's bill, the payment is stored as a row
+ * of its own, and its amount is deducted from the table's orders. So sums of money must include these payments, but
+ * counts of orders and dishes must leave them out.
  */
 export const isOrder = eq(orders.isBillPayment, false);
 
@@ -40,8 +40,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Matches all orders except those of a table that guests have fully paid in parts. Such an order has a total of 0,
- * because its money is in the rows of the payments.
+ * Matches all orders that hold money of their own. If a table's guests have paid the whole bill in parts, the table's
+ * orders have a total of 0, because the money is in the rows of these payments.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
@@ -57,7 +57,9 @@ export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
-/** Matches orders that were paid to the restaurant. The others are in the books as payouts of the marketplaces. */
+/**
+ * Matches orders that were paid to the restaurant itself. Orders paid online are in the books as marketplaces' payouts.
+ */
 export const isReceivedByRestaurant = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
 
 /** The part of an order's total that the customer paid online to the marketplace. */

@@ -16,7 +16,7 @@ interface Section {
 const GREEN = '#16a34a';
 const RED = '#dc2626';
 
-/** The income statement as an HTML page without any other files, to be printed from the browser. */
+/** Returns the income statement as a complete HTML page, which staff can print from the browser. */
 export function statementPage(
   { dreData, startDate, endDate, totalReceivables, totalPayables, netBalance }: z.output<typeof statementExport>,
   now = new Date(),

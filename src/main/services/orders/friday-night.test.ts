@@ -53,8 +53,8 @@ test('after 4000 random operations with random failures, orders, stock, register
   const guests = ['1', '2', '3'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
   for (const key of ['global_auto_print', 'global_auto_print_kitchen'] as const) writeSetting(key, true);
 
-  // Notifications, printing and the marketplace fail at random. Database triggers also make stock movements fail, and
-  // the last line of some sales.
+  // Notifications, printing and requests to the marketplace fail at random. Two database triggers also make some stock
+  // movements and some sales fail.
   const failSometimes = () => {
     if (chance() < 0.2) throw new Error('falha');
   };

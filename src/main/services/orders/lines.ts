@@ -24,7 +24,8 @@ export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: Menu
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
 /**
- * Replaces the products' prices that a waiter's phone has sent by those on our menu. Options and extras keep theirs.
+ * Gives each product the price from our menu, whatever price a waiter's phone has sent. The prices of options and
+ * extras stay as they were sent.
  */
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));

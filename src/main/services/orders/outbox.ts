@@ -57,8 +57,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 /**
  * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
  *
- * `mayHaveBeenSent` is true if the marketplace may already have the order's status. If the marketplace declines it for
- * that reason, the entry counts as done.
+ * `mayHaveBeenSent` is true if an earlier request may already have set this status at the marketplace. If the
+ * marketplace then declines the status, the entry counts as done.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,

@@ -14,8 +14,8 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /**
- * Throws if a bill's `total` has changed since staff told it to the customer. `shown` is the total on their screen.
- * Without this check, they would collect the wrong amount if somebody has ordered or paid in the meantime.
+ * Throws if a bill's `total` differs from `shown`, the total on the screen of the staff. Without this check, staff
+ * would collect the wrong amount if a guest has ordered or paid since the screen was loaded.
  */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
@@ -34,8 +34,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Limit the discount to the amount that is still to be paid. With a larger one, `goodsAmount` would later return
-    // too much for a marketplace's order, because it adds the discount to the total.
+    // Limit the discount to the amount that is still to be paid. For a marketplace's order, `goodsAmount` adds the
+    // stored discount to the total, so a larger discount would make it return too much.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

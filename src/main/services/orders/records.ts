@@ -103,8 +103,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  // The orders whose confirmation is just being sent to the marketplace and hasn't failed yet. If the marketplace
-  // announced an order twice, it has two such entries: `max` checks both.
+  // Find the orders whose confirmation is being sent to the marketplace and hasn't failed yet. If the marketplace has
+  // announced an order twice, the outbox holds two confirmations for it. `max` makes sure that neither has failed.
   const confirming = db
     .select({ id: outbox.orderId })
     .from(outbox)

@@ -56,7 +56,7 @@ export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss
 
 export const printedShortTime = (stored: string | null): string => printedTime(stored, 'dd/MM/yy HH:mm');
 
-/** A line with a key on the left and a value at the right edge. If the line is too short, only the key is cut. */
+/** A line with a key on the left and a value at the right edge. If they don't fit together, the key is shortened. */
 function keyValue(key: string, value: string, columns: number): Line {
   const room = columns - value.length;
   const fitting = key.length <= room ? key : key.slice(0, Math.max(0, room - 1));

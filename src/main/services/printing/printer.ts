@@ -4,7 +4,7 @@ import { loggerService } from '@main/services/logger.service';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { TaskQueue } from '@main/utils/task-queue';
 
-/** An open connection to one printer, by a serial port or by Windows. */
+/** An open connection to one printer, either through a serial port or through Windows. */
 export interface PrinterLink {
   readonly isOpen: boolean;
   /** Resolves when the printer has received all bytes. Rejects if that fails or takes too long. */
@@ -37,8 +37,8 @@ interface PrinterOptions {
 }
 
 /**
- * One printer and its queue. Jobs print one after another. A failed job isn't retried: its caller decides about that.
- * The next job still runs, and connects to the printer again if the connection was lost.
+ * One printer and its queue. Jobs print one after another. A failed job isn't retried: the code that has added the job
+ * decides whether to print it again. The next job still runs, and connects to the printer again if necessary.
  */
 export class Printer {
   private readonly options: PrinterOptions;

@@ -24,7 +24,8 @@ export async function openSerialPort(
 ): Promise<PrinterLink> {
   const { SerialPort } = await import('serialport');
   const port = new SerialPort({ path: portPath, baudRate, autoOpen: false });
-  // Errors are handled where the port is used. But an `error` event without a listener would end the program.
+  // Without this listener, an `error` event would end the program. The errors themselves are handled where the port is
+  // used.
   port.on('error', (error) => loggerService.warn('PrinterService', `Serial: ${error.message}`));
   await open(port);
   // Read from the port, although printers send nothing: otherwise it wouldn't notice that its cable was unplugged.

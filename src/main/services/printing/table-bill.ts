@@ -80,8 +80,8 @@ export function selectionBill(
 }
 
 /**
- * Joins the unpaid items of several orders into one list. The same beer, ordered twice, becomes one line. The same
- * pizza with different extras stays on two.
+ * Joins the unpaid items of several orders into one list. If the same beer was ordered twice, both are on one line. Two
+ * pizzas with different extras are on separate lines.
  */
 function mergeRemaining(orders: BillOrder[]): PricedItem[] {
   const merged = new Map<string, PricedItem>();

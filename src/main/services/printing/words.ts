@@ -59,6 +59,6 @@ export const translatePaymentMethod = translateBy(PAYMENT_METHODS, '--');
 export const reportPaymentMethod = translateBy(REPORT_PAYMENT_METHODS, 'OUTRO');
 export const reportChannel = translateBy(REPORT_CHANNELS, 'OUTRO');
 
-/** "MESA 3", "ENTREGA" or "RETIRADA". */
+/** Where the order goes, in the words of the receipt: "MESA 3", "ENTREGA" or "RETIRADA". */
 export const destinationOf = ({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string =>
   [translateOrderType(orderType), orderType === 'table' && tableNumber].filter(Boolean).join(' ');

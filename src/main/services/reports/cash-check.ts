@@ -46,7 +46,10 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   }));
 }
 
-/** Matches refunds that weren't paid in cash. The same rule as `changesDrawer`, negated and in SQL. */
+/**
+ * Matches refunds by card or through a marketplace, which take no cash from the drawer. This is the opposite of
+ * `changesDrawer`, written in SQL.
+ */
 const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 
 const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>

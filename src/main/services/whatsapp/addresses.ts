@@ -14,19 +14,19 @@ export const isPerson = (address: string): boolean => /@(s\.whatsapp\.net|lid|c\
 /** The digits of an address: "5511987654321:12@s.whatsapp.net" gives "5511987654321". */
 export const digitsOf = (address: string): string => address.replace(/[@:].*$/, '').replace(/\D/g, '');
 
-/** A phone number with its country code. Ten or eleven digits are a Brazilian number without it, so it gets a 55. */
+/** A phone number with its country code. If it has only ten or eleven digits, it is Brazilian, and 55 is added. */
 function internationalForm(phone: string): string {
   const digits = dialledDigits(phone).replace(/\D/g, '');
   const isNational = !/^\s*\+(?!55)/.test(phone) && (digits.length === 10 || digits.length === 11);
   return isNational ? `55${digits}` : digits;
 }
 
-/** The WhatsApp addresses of the phone numbers that were looked up. */
+/** A cache of WhatsApp addresses by phone number, so that WhatsApp is asked only once for each number. */
 const found = new Map<string, string>();
 
 /**
- * The WhatsApp address of a phone number: the one from which the customer last wrote, or else the one that WhatsApp
- * names.
+ * Returns the WhatsApp address of a phone number: the address from which the customer last wrote. If they have never
+ * written, WhatsApp is asked for the number's address.
  */
 export async function addressFor(phone: string): Promise<string> {
   if (phone.includes('@')) return phone;
@@ -34,8 +34,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // These digits aren't a phone number: they are too long, or begin with 19 or 20. They are a code with which WhatsApp
-  // hides a number, and its addresses end in "@lid".
+  // Digits that are too long for a phone number, or that begin with 19 or 20, are a code with which WhatsApp hides the
+  // number. The address of such a code ends in "@lid".
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

@@ -16,8 +16,8 @@ const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
 
 /**
- * Sends something for the AI attendant. While WhatsApp is out of reach it tries again, for an hour at most, and stops
- * as soon as `isWanted` is false. Every try has the same message id, so the customer gets it once.
+ * Sends a text or a file for the AI attendant. If WhatsApp can't be reached, this retries for up to an hour, but stops
+ * as soon as `isWanted` returns false. All attempts use the same message id, so the customer gets it only once.
  */
 export async function sendWhenReachable<Result>(
   send: (id: string) => Promise<Result>,
@@ -38,7 +38,7 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the AI attendant, unless `isWanted` becomes false while WhatsApp is out of reach. One transaction
+ * Sends a text of the AI attendant, unless `isWanted` returns false before WhatsApp can be reached. One transaction
  * stores the text and marks the messages in `answeredIds` as answered, so that a power cut can't cause a second answer.
  */
 export async function say(
@@ -51,7 +51,7 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // Earlier messages of the chat count as answered, too. Only those that staff have read stay with the staff.
+      // Earlier messages of the chat count as answered, too, except those that staff have read: staff answer them.
       markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
     });
   }, isWanted);

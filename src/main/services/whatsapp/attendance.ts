@@ -92,8 +92,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // The message before these was for the staff, who may have sold the cart's dishes. So the AI attendant begins with an
-  // empty cart.
+  // If the message before these was for the staff, they may have sold the dishes in the cart. The AI attendant then
+  // begins with an empty cart, so that the dishes aren't ordered twice.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
     transaction(() => handOver(chat, 'endless'));
@@ -118,8 +118,8 @@ export function resume(): void {
     .where(sql`${messages.awaitsAnswer}`)
     .groupBy(messages.conversationId)
     .all();
-  // Older messages are left out. If staff answer on the restaurant's phone, the messages stay unanswered in this
-  // database, so there may be thousands.
+  // Chats whose last unanswered message is more than an hour old are left out. There may be thousands of them, because
+  // messages that staff answer on the restaurant's phone stay unanswered in this database.
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 
@@ -127,11 +127,12 @@ export const watchIdleChats = (): (() => void) =>
   repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
 /**
- * Looks after `bot` chats in which nothing has happened for a while. Staff are called if a message is unanswered. Any
- * other chat is closed, but only if the AI attendant is on: while it is off, staff close the chats themselves.
+ * Checks the `bot` chats in which nothing has happened for a while. If such a chat has an unanswered message, staff are
+ * called. Otherwise the chat is closed, but only if the AI attendant is on: while it is off, staff close the chats
+ * themselves.
  */
 export async function checkInactivity(): Promise<void> {
-  // While WhatsApp is disconnected, a chat is silent only because the customer's messages don't arrive.
+  // While WhatsApp is disconnected, no messages arrive. A chat that seems idle may not be idle, so none is closed.
   if (whatsappService.getStatus() !== 'CONNECTED') return;
   const { aiEnabled = false, aiTimeoutMinutes } = restaurantService.get() ?? {};
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;

@@ -28,8 +28,9 @@ const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 const FILE_LIMIT_MS = 5 * 60_000;
 
 /**
- * Matches the first words of what `libsignal`, a part of the library, prints to the console. Only these words are
- * logged, because the rest may hold secret keys. Nobody needs the rest: WhatsApp sends unreadable messages again.
+ * Matches the first words of the lines that `libsignal`, a part of the library, prints to the console. Only these words
+ * are logged, because the rest of a line may contain secret keys. The rest isn't needed to find a fault: WhatsApp sends
+ * messages that couldn't be decrypted again.
  */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;

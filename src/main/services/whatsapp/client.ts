@@ -6,8 +6,8 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 /** A message from a customer, in the same form for every client. */
 export interface IncomingMessage {
   /**
-   * The sender's phone chooses it, so two customers may use the same id. A correction has the id of the message that it
-   * corrects, a slash and its own id.
+   * The message's id. The sender's phone chooses it, so messages of two customers may have the same id. If this message
+   * corrects an earlier one, its id is the earlier message's id, a slash and its own id.
    */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */

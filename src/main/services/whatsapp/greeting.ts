@@ -28,7 +28,8 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
   const said = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
-  // A new customer and their first chat are stored with the same time. If the two differ, this customer is known.
+  // A new customer and their first chat are stored with the same `createdAt`. If the times differ, or the chat has
+  // older answers, the customer has been in contact before.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);

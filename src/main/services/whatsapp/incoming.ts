@@ -59,13 +59,13 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 }
 
 /**
- * The customer has deleted a message: its text and its corrections are blanked, and need no answer any more. If the
- * message has become an order already, the customer must still be told of the order. `mediaPath` stays, so that the
- * file is deleted when the customer's data are.
+ * Blanks a message that the customer has deleted, and its corrections. They need no answer any more, unless an order
+ * was placed from them already: the customer must still be told of that order. `mediaPath` isn't blanked, because it is
+ * needed to delete the file when the customer's data are deleted.
  */
 function blankDeleted(externalId: string): void {
-  // A correction's id is the message's id, a slash and a number. "0" is the character after the slash, so this range
-  // holds exactly the ids that begin with the message's id and a slash.
+  // A correction's id is the message's id, a slash and its own id. "0" is the next character after "/" in ASCII, so
+  // this range contains exactly the ids that begin with the message's id and a slash.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));

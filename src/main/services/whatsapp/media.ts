@@ -70,7 +70,7 @@ export async function keepFile(
   const extension = HARMLESS.test(extname(name)) ? extname(name).toLowerCase() : getExtFromMime(mimetype);
   const path = join(FOLDER, createHash('md5').update(bytes).digest('hex') + extension);
   const file = join(userDataFolder, path);
-  // If the file exists with another size, an earlier version of the program didn't finish writing it.
+  // Write the file again if it exists with another size: an earlier version of the program didn't finish writing it.
   const known = await stat(file).catch(() => undefined);
   if (known?.size !== bytes.length) {
     await mkdir(join(userDataFolder, FOLDER), { recursive: true });

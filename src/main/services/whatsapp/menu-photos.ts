@@ -100,7 +100,7 @@ export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[]
   return { paths };
 }
 
-/** Staff send the photos of the menu to a chat. Rejects if there are no photos, or none could be sent. */
+/** Sends the photos of the menu to a chat when staff click on the button. Rejects if none could be sent. */
 export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);

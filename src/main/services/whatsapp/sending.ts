@@ -35,8 +35,8 @@ function remember(address: string, text: LastText, forMs: number): void {
 }
 
 /**
- * Call it when a customer has written. The same answer as before, such as "Sim", is then meant as a new one and not a
- * double click.
+ * Call this when a customer has written. If staff then send the same text as before, such as "Sim", it is a new answer
+ * and not a double click.
  */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);

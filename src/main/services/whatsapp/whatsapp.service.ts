@@ -21,8 +21,8 @@ const MODULE = 'WhatsAppService';
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
 /**
- * The wait between two tries to connect grows with each failure. After a connection that lasted longer than this, it
- * starts at zero again. After a shorter one it goes on growing.
+ * A connection that lasts longer than this counts as stable. If it is lost, the program connects again at once. If a
+ * shorter connection is lost, the wait before the next attempt grows, as after a failed attempt.
  */
 const STEADY_AFTER_MS = 60_000;
 

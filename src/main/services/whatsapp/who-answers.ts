@@ -1,5 +1,5 @@
 /*
- * Who answers a WhatsApp chat: the AI attendant (the AI) or the staff? This file holds the rules.
+ * Who answers a WhatsApp chat: the AI attendant or the staff? This file holds the rules.
  *
  * The chat's `status` names who answers:
  * - `bot`: the attendant, while it is switched on. While it is off, staff do.
@@ -22,7 +22,7 @@
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
  * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant
  * answers. If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays
- * theirs until they give it back.
+ * with the staff until they give it back.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -43,7 +43,8 @@ import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
 export const OLDEST_ANSWERED_MS = 60 * 60_000;
 
 /**
- * After this much silence, the customer's next message begins a new chat: the next evening they want something else.
+ * After this much silence, the customer's next message begins a new chat. A customer who writes again on the next
+ * evening usually wants to order something new.
  */
 const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
@@ -59,7 +60,8 @@ export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime()
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
   if (plain(text.trim()) === FORGET_ME) return 'forget';
   if (isTooOld(writtenAt, now)) return 'late';
-  // WhatsApp may deliver messages again that were answered after the backup was made. Nobody knows which ones.
+  // A restored backup lacks the answers that were sent after it was made. WhatsApp may deliver the answered messages
+  // again, and the AI attendant would answer them a second time.
   if (writtenAt <= readSetting('backup_restored_at')) return 'restored';
   return undefined;
 }
@@ -67,7 +69,8 @@ export function reasonToCallStaff(text: string, writtenAt: number, now: Date): H
 /** True if the AI attendant is on, and was on already when the customer wrote. */
 export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   const onSince = readSetting('attendant_on_since');
-  // A time in the future means that the computer's clock was set back since: it can't be compared with `writtenAt`.
+  // If `onSince` is in the future, the computer's clock was set back after the AI attendant was switched on. The time
+  // then can't be compared with `writtenAt`, and the attendant counts as on.
   return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
 }
 
@@ -126,7 +129,9 @@ export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
-/** The most answers to one customer in ten minutes. Those in a hurry get half as many, a robot would get hundreds. */
+/**
+ * The most answers to one customer in ten minutes. A customer in a hurry gets half as many, a robot would get hundreds.
+ */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 
@@ -208,8 +213,8 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Selects the chats whose unread messages are for the staff. A `bot` chat counts only while the AI attendant is off, or
- * if it has an unanswered message from a time when the attendant was off.
+ * Matches the chats whose unread messages are for the staff. A `bot` chat is matched only while the AI attendant is
+ * off, or if it has an unanswered message that is for the staff.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
