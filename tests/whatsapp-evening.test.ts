@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
 const DELIVERY_FEE = 6.5;
 const MENU = { Calabresa: 47.5, Margherita: 49.9, Portuguesa: 54.9, 'Guaraná lata': 7 };
 
-test('with 200 customers at once, a slow AI and broken connections, every answer arrives once and every order is right', async () => {
+test('with 200 customers at once, a slow AI and broken connections, every answer arrives once and every order holds what its customer asked for', async () => {
   const chance = seededChance(7);
   const whatsapp = await startWhatsApp({ chance });
   const central = await startCentralServer();

@@ -140,7 +140,7 @@ test('a cash movement that is sent twice with the same request id is stored once
   expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
-test('an order belongs to no cash session if cash control is off; if it is on, an order needs an open session', () => {
+test('an order needs an open cash session if cash control is on, and belongs to no session if it is off', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(restaurants).set({ useCashControl: false }).run();
   expect(cashierService.ensureOpenSession('counter')).toBeUndefined();

@@ -39,12 +39,15 @@ test.each([
   [11, { payoutPlan: '1_week' }, '2024-01-24'],
   [11, { payoutPlan: 'outro' }, '2024-02-14'],
   [11, { anticipationEnabled: true }, '2024-01-12'], // early payouts may be on any weekday
-])('iFood pays for an order of January %i with the payout settings %j on %s', (day, plan, dueDate) => {
-  financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, ...plan });
-  const [, month, date] = dueDate.split('-');
-  const description = `Repasse iFood - Venc. ${date}/${month}/2024`;
-  expect(payouts()).toMatchObject([{ dueDate, description, type: 'receivable', status: 'pending' }]);
-});
+])(
+  'iFood pays on a Wednesday after one or four weeks, or earlier for a fee: an order of January %i with %j is paid on %s',
+  (day, plan, dueDate) => {
+    financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, ...plan });
+    const [, month, date] = dueDate.split('-');
+    const description = `Repasse iFood - Venc. ${date}/${month}/2024`;
+    expect(payouts()).toMatchObject([{ dueDate, description, type: 'receivable', status: 'pending' }]);
+  },
+);
 
 test('each marketplace has its own payout, which includes each order paid online once, minus the fees', () => {
   const early = { ...CONFIG, anticipationEnabled: true };

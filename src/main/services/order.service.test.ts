@@ -37,7 +37,7 @@ const addCustomer = (phone = '11988887777') => db.insert(customers).values({ nam
 const rowsOf = (table: string) => sqlite.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
 
 describe('creating an order', () => {
-  test('a new order is stored with its lines, customer and cash session, takes its stock, and is then announced to the screens', () => {
+  test('a new order is stored with its lines, customer and cash session, lowers the stock, and is announced to the screens', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const customer = addCustomer();
@@ -167,7 +167,7 @@ describe("changing an order's status", () => {
   const sell = (fields: object = {}) =>
     orderService.createOrder(counterSale([line(restaurant.addProduct({ manageStock: true }))], fields)).orderId;
 
-  test('an order takes its stock only once while it advances, and returns it once when it is cancelled', () => {
+  test('an order lowers the stock only once, however often its status changes, and a cancellation raises it again', () => {
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const { orderId } = orderService.createOrder(counterSale([line(pizza, 3)]));
     const stockAfter = (status: OrderStatus) => {
@@ -194,7 +194,7 @@ describe("changing an order's status", () => {
     expect(announced).toEqual([]);
   });
 
-  test("a status change updates the screens and the customer's total, and is sent to the marketplace unless it came from there", async () => {
+  test("a status change updates the screens and the customer's spending, and is sent to the marketplace unless the marketplace reported it", async () => {
     const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
     const customer = addCustomer();
     const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, deliveryFee: 5.9 });
@@ -343,11 +343,19 @@ describe('paying an order', () => {
     [{ source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
     [{ source: '99food', paymentMethod: 'cartão (POS)' }, {}, { paymentMethod: 'credit' }],
     [{ paymentMethod: 'dinheiro + crédito visa' }, {}, { paymentMethod: 'dinheiro + crédito visa' }],
-  ] as const)('an order with %o, paid with the request %o, is stored with %o', (fields, payment, expected) => {
-    const id = store(fields);
-    orderService.payOrder({ id, ...payment });
-    expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
-  });
+  ] as const)(
+    'a payment stores its method and calculates the total again: an order with %o, paid with %o, gets %o',
+    (fields, payment, expected) => {
+      const id = store(fields);
+      orderService.payOrder({ id, ...payment });
+      expect(storedOrder(id)).toMatchObject({
+        paymentMethod: 'cash',
+        paymentStatus: 'paid',
+        status: 'new',
+        ...expected,
+      });
+    },
+  );
 
   test('a payment is refused if the total on the screen is outdated; the drawer gets only what was not paid online', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
@@ -390,7 +398,7 @@ describe('payments and refunds after a session was closed', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
-  test("a card refund after the sale's cash session makes the next session's card total negative, and a manager can confirm that", () => {
+  test('a refund by card after the cash session was closed makes the next session’s card total negative, and a manager can confirm that total', () => {
     const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
     cashierService.closeSession(counted);
@@ -530,7 +538,7 @@ describe('listing orders', () => {
     expect(ids({ page: 2, limit: 3 })).toEqual([4]);
   });
 
-  test("orders can be found by status, number or customer's name, with or without their lines", () => {
+  test("orders can be found by status, number or customer's name, and listed with or without their lines", () => {
     const bia = addCustomer();
     store({ status: 'ready', customerId: bia.id, createdAt: '2020-01-01 00:00:00' });
     for (let count = 0; count < 60; count++) store({ status: 'delivered', externalCustomerName: 'Rui' });

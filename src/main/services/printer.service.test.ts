@@ -562,7 +562,7 @@ test('the test page is sent to the printer as the expected ESC/POS bytes', async
   );
 });
 
-test("the program connects the printers from the settings when it starts; a printer that can't be connected isn't stored there", async () => {
+test('the program connects the printers from the settings when it starts, and stores a new printer only if it can be connected', async () => {
   const started = () => [printers.isConnected(), printers.isKitchenConnected()];
   await printers.disconnect();
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');

@@ -60,7 +60,7 @@ test('reports count a sale on its local day, whichever date format it is stored 
   expect(hours[0]).toEqual({ hour: 0, count: 2, byDayOfWeek: [0, 0, 1, 1, 0, 0, 0] });
 });
 
-test('sales around the start of summer time are counted on the right day', async () => {
+test('when summer time begins, each sale still counts on its local day', async () => {
   sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on November 3 in São Paulo
   sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on November 4: the hour after midnight was skipped
   sell('2018-11-05 01:59:59', { total: 4 });
@@ -209,7 +209,7 @@ test('the reports on customers, waiters and the kitchen count only the orders of
   });
 });
 
-test('a register with a difference of one cent counts as exact', async () => {
+test('a cash session whose counted money differs by only one cent is reported as exact', async () => {
   const close = (difference: number | null) =>
     db
       .insert(cashSessions)

@@ -151,7 +151,7 @@ describe('messages from customers', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40, paymentMethod: 'pix' }]);
   });
 
-  test('messages that arrive while the AI model works on an answer are answered together afterwards', async () => {
+  test('messages that arrive while the AI model works on an answer get one common answer', async () => {
     await greet();
     central.requests.length = 0;
     central.behave('/api/ai/chat', { slow: 200 }, 1);
@@ -163,7 +163,7 @@ describe('messages from customers', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
-  test('a message that the customer deletes with its correction is blanked, and the AI attendant answers only the next one', async () => {
+  test('a message that the customer deletes is blanked together with its correction, and neither is answered', async () => {
     restaurant.addProduct();
     await greet();
     central.requests.length = 0;
@@ -194,7 +194,7 @@ describe('messages from customers', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('a photo that is deleted during its download or transcription stays blank and causes no notice', async () => {
+  test('a photo that the customer deletes while it is downloaded or transcribed stays blank, and staff get no notification', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -240,7 +240,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('staff are called to a message that came hours late; the AI attendant answers the next one, unless staff have answered or are needed', async () => {
+  test('staff are called to a message that came hours late; the customer’s next message goes to the AI attendant, unless staff have answered', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -284,7 +284,7 @@ describe('messages from customers', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
-  test('the AI attendant doesn’t place an order that was written while it was off, even if the message arrives later', async () => {
+  test('the AI attendant doesn’t place an order that was written while it was off, even if the message arrives when it is on again', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -304,7 +304,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('if nobody read a message while the AI attendant was off, the customer can order from it once it is on, even if staff were called', async () => {
+  test('a customer whose message nobody read while the AI attendant was off can order from the attendant once it is on again', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     whatsapp.write(phone, { text: 'Abrem hoje?' });
@@ -355,7 +355,7 @@ describe('messages from customers', () => {
   });
 });
 
-test('after a customer’s phone number was changed, order messages go to the new number, and the old one is a new customer’s', async () => {
+test('after a customer’s phone number was changed, order messages go to the new number, and a message from the old number creates a new customer', async () => {
   const { id: productId } = restaurant.addProduct();
   const conversationId = await greet();
   const address = { street: 'Rua das Flores', number: '12' };
@@ -425,7 +425,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('the AI attendant changes an order and keeps its extras, its discount and its fee, until the order is ready', async () => {
+  test('the AI attendant can change an order until it is ready, and the changed order keeps its extras, discount and delivery fee', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -494,7 +494,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('an order can be changed in the customer’s next chat: it keeps its data and gets the dishes that staff have added', async () => {
+  test('an order from an earlier chat can be changed in a new chat: the dishes that staff put into the new cart are added to the order', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -520,7 +520,7 @@ describe('orders of the attendant', () => {
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
-  test('an order on the next day is a new one, even if the last one was never marked as delivered', async () => {
+  test('dishes that a customer orders on the next day become a new order, even if the last order was never marked as delivered', async () => {
     const { id: productId } = restaurant.addProduct();
     const id = await greet();
     place({ items: [{ productId }] });
@@ -574,7 +574,7 @@ describe('orders of the attendant', () => {
     expect(customerService.get(id)).toMatchObject({ name: 'Bianca', addresses: JSON.stringify([right]) });
   });
 
-  test('a customer can ask about their order in a new chat', async () => {
+  test('a customer who asks about their order in a new chat gets an answer from the AI attendant', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
@@ -586,7 +586,7 @@ describe('orders of the attendant', () => {
     await vi.waitFor(() => expect(heard().at(-1)).toBe('Está no forno!'), 5000);
   });
 
-  test('the AI attendant doesn’t cancel an order that is on its way, and empties the cart after it has cancelled one', async () => {
+  test('cancelling an order in the chat empties the cart, and is refused once the order is on its way', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
@@ -604,7 +604,7 @@ describe('orders of the attendant', () => {
     expect(getSession(conversationId).state.orderData?.orderId).toBeNull();
   });
 
-  test('after an order is delivered, the chat’s cart can be filled for the next one', async () => {
+  test('after an order is delivered, the chat’s cart can be filled for the next order', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -653,7 +653,7 @@ describe('orders of the attendant', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('the AI attendant asks for a missing payment method or address, and keeps the cart if a reply doesn’t mention it', async () => {
+  test('the AI attendant asks for a missing payment method or address, and keeps the cart if the AI model’s reply doesn’t mention it', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }] } });
@@ -729,7 +729,7 @@ describe('orders of the attendant', () => {
 });
 
 describe('staff and the attendant', () => {
-  test('if staff change the cart while the AI attendant thinks, it asks the AI again; after three times it calls them', async () => {
+  test('if staff change the cart while the AI model thinks, the model is asked again; after three such changes staff are called', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     const asked = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
@@ -751,7 +751,7 @@ describe('staff and the attendant', () => {
     expect([asked().length, chat().handOverReason, db.select().from(orders).all()]).toEqual([3, 'failed', []]);
   });
 
-  test('if staff answer while the AI attendant thinks, its answer isn’t sent', async () => {
+  test('if staff answer while the AI attendant thinks, the attendant’s answer isn’t sent', async () => {
     const conversationId = await greet();
     central.behave('/api/ai/chat', { slow: 100 }, 1);
     whatsapp.behave('/messages', { slow: 300 }, 1);
@@ -950,7 +950,7 @@ describe('staff and the attendant', () => {
   });
 
   test.each([false, true])(
-    'the answer to a question that staff asked in a closed chat goes to them (chat reopened first: %s)',
+    'the customer’s answer to a question that staff asked in a closed chat goes to the staff (chat reopened first: %s)',
     async (isNew) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
@@ -964,7 +964,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('a customer who answers the staff’s question after the chat was closed gets an answer instead of a greeting', async () => {
+  test('if a customer answers the staff’s question after the chat was closed, the AI attendant replies without greeting them again', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);

@@ -136,7 +136,7 @@ test('a new entry in the books that is sent twice with the same request id is st
   expect((await entries()).records).toHaveLength(2);
 });
 
-test('entries that staff have made and unused categories can be changed and deleted; invalid requests get an error', async () => {
+test('staff can change and delete unused categories and the entries that they made themselves, and get an error for all others', async () => {
   await save({
     type: 'payable',
     description: 'Gás',

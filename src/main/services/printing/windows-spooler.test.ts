@@ -50,7 +50,7 @@ test.each([
   await expect(link.send(Buffer.from('A'))).rejects.toThrow(message);
 });
 
-test('connecting to a printer fails if Windows does not know it, and always on other systems', async () => {
+test('connecting to a printer fails if Windows does not know the printer, or if the program does not run on Windows', async () => {
   await expect(windows(() => '\r\n').spooler.open('Bar')).rejects.toThrow('nao encontrada');
   const elsewhere = new WindowsSpooler('linux', async () => 'Bar');
   await expect(elsewhere.open('Bar')).rejects.toThrow('nao encontrada');
@@ -62,12 +62,15 @@ test.each([
   ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
   ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
-])("if Windows answers '%s' when asked for its printers, the list is %j", async (answer, expected) => {
-  const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
-  const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
-  expect([first, second]).toEqual([expected, expected]);
-  const asked = runs.length;
-  await spooler.listPrinters();
-  // An empty list isn't cached, because staff may be installing a printer right now.
-  expect(runs.length > asked).toBe(expected.length === 0);
-});
+])(
+  "the list of Windows printers holds only those that can print receipts: the answer '%s' gives %j",
+  async (answer, expected) => {
+    const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
+    const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
+    expect([first, second]).toEqual([expected, expected]);
+    const asked = runs.length;
+    await spooler.listPrinters();
+    // An empty list isn't cached, because staff may be installing a printer right now.
+    expect(runs.length > asked).toBe(expected.length === 0);
+  },
+);

@@ -130,6 +130,9 @@ test.each<[string, object | null, object | undefined, object?]>([
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],
   [{ remoteJid: '1@lid' }, '5511900000000@s.whatsapp.net'],
-])('answers to a message with the key %o are sent to the address %s', async (key, address) => {
-  expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
-});
+])(
+  'answers go to the address with the phone number, even if the message came from a hidden number: the key %o gives %s',
+  async (key, address) => {
+    expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
+  },
+);

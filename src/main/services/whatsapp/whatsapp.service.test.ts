@@ -37,7 +37,7 @@ afterEach(() => vi.useRealTimers());
 
 const latest = () => begun.at(-1)!.listener;
 
-test('a lost connection to WhatsApp is opened again at once, and after failures with growing waits of at most a minute', async () => {
+test('a lost connection to WhatsApp is opened again at once; if that fails, the waits between attempts grow up to a minute', async () => {
   await Promise.all([service.initialize(), service.initialize()]);
   expect(begun).toHaveLength(1);
   latest().onOpen();
@@ -55,7 +55,7 @@ test('a lost connection to WhatsApp is opened again at once, and after failures 
   expect(begun).toHaveLength(11);
 });
 
-test('opening the pairing screen reconnects without waiting, and after a logout on the phone a new QR code is needed', async () => {
+test('opening the pairing screen connects WhatsApp at once, and shows a new QR code if the phone has ended the pairing', async () => {
   await service.initialize();
   latest().onClose('lost');
   await vi.advanceTimersByTimeAsync(0);
