@@ -10,9 +10,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { conversationService } from './conversation.service';
 import { restaurantService } from './restaurant.service';
 
-beforeEach(() => freshDatabase());
-
-let lastPhone = 11_980_000_000;
+let lastPhone: number;
+beforeEach(async () => {
+  lastPhone = 11_980_000_000;
+  await freshDatabase();
+});
 
 function addChat(name: string, status: ConversationStatus, sentAt?: string, unreadCount = 0): number {
   const customerId = db
@@ -28,22 +30,28 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
   return id;
 }
 
-test('chats are listed by their last message; the open chat is always listed, and a search also finds chats beyond the limit', () => {
+const names = (query?: Parameters<typeof conversationService.list>[0]) =>
+  conversationService.list(query).map(({ customerName }) => customerName);
+
+test('chats are listed by their last message, and the open chat is listed even if it is beyond the limit', () => {
   const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back
   conversationService.start({ phone: '11 98000-9999', name: 'Ana' }); // a chat without any message
-  const names = (query?: Parameters<typeof conversationService.list>[0]) =>
-    conversationService.list(query).map(({ customerName }) => customerName);
   expect(names()).toEqual(['Ana', 'Rui', '', 'Marina']);
   expect(names({ limit: 2 })).toEqual(['Ana', 'Rui']);
   expect(names({ limit: 2, openId: marina })).toEqual(['Ana', 'Rui', 'Marina']);
-  expect(names({ limit: 1, search: 'marína' })).toEqual(['Marina']);
-  expect(names({ search: '(11) 98000-0001' })).toEqual(['Marina']);
-  expect(names({ search: 'cliente' })).toEqual(['']);
   expect(names({ filter: 'human' })).toEqual(['Ana', 'Rui']);
   for (let count = 4; count < 150; count++) addChat('', 'resolved');
   expect(names()).toHaveLength(150);
+});
+
+test('a search finds chats by name or phone number, even if newer chats fill the list', () => {
+  addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
+  addChat('', 'bot', '2026-01-10T23:00:00.000Z');
+  expect(names({ limit: 1, search: 'marína' })).toEqual(['Marina']);
+  expect(names({ search: '(11) 98000-0001' })).toEqual(['Marina']);
+  expect(names({ search: 'cliente' })).toEqual(['']);
 });
 
 test('sending a message to a chat that doesn’t exist fails', async () => {

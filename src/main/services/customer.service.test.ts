@@ -111,9 +111,14 @@ test.each([
   expect(customerService.list().totalCount).toBe(0);
 });
 
-test('a recount corrects a customer’s number of orders and spending; taking another customer’s phone number is refused', () => {
+test('a customer can’t get the phone number of another customer', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.register({ phone: '12', name: 'Rui' });
+  expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
+});
+
+test('a recount corrects a customer’s stored number of orders and spending', () => {
+  const { id } = customerService.register({ phone: '11' });
   const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>
     db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).returning().get().id;
   store(0.1, 'delivered');
@@ -124,7 +129,6 @@ test('a recount corrects a customer’s number of orders and spending; taking an
   expect(customerService.recalculateStats(id)).toEqual({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
-  expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
 });
 
 test('correcting a mistyped phone number gives the customer their chat back', () => {

@@ -131,7 +131,7 @@ describe('creating an order', () => {
     },
   );
 
-  test("an order's total is calculated from its lines, fees and discount, never below 0; invalid values are refused", () => {
+  test("an order's total is calculated from its lines, fees and discount, and is never below 0", () => {
     const pizza = restaurant.addProduct();
     const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields)).orderId;
     expect(storedOrder(sell({ total: 1, subtotal: 2, discount: 5, deliveryFee: 0.1 + 0.2 }))).toMatchObject({
@@ -139,6 +139,11 @@ describe('creating an order', () => {
       total: 35.3,
     });
     expect(storedOrder(sell({ discount: 55 })).total).toBe(0);
+  });
+
+  test('an order with an invalid field, a fraction of a dish or too many lines is refused', () => {
+    const pizza = restaurant.addProduct();
+    const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields));
     // A failed calculation in a browser (`NaN`) arrives as null.
     expect(() => sell({ total: null })).toThrow('Total: informe um número');
     expect(() => sell({ discount: -5 })).toThrow('Desconto: não pode ser negativo');
@@ -357,9 +362,13 @@ describe('paying an order', () => {
     },
   );
 
-  test('a payment is refused if the total on the screen is outdated; the drawer gets only what was not paid online', () => {
+  test('a payment is refused if the total on the screen is outdated', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
     expect(() => orderService.payOrder({ id, billTotal: 80 })).toThrow('A conta mudou: agora são R$\u00a040,00');
+  });
+
+  test('if part of an order was paid online, only the rest counts as cash in the drawer', () => {
+    const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
     orderService.payOrder({ id, paymentMethod: 'cash', billTotal: 100 });
     expect(storedOrder(id).total).toBe(100);
     const expectedCash = () => cashierService.getSessionTotals(restaurant.session.id).expectedCash;
@@ -369,11 +378,13 @@ describe('paying an order', () => {
     expect(expectedCash()).toBe(0);
   });
 
-  test('cash paid on delivery counts in the open cash session, and a cancelled order cannot be paid', () => {
+  test('cash paid on delivery counts in the open cash session', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });
     expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
+  });
 
+  test('a cancelled or unknown order cannot be paid', () => {
     const cancelled = store({ status: 'cancelled' });
     expect(() => orderService.payOrder({ id: cancelled })).toThrow('Pedido cancelado não pode ser pago');
     expect(() => orderService.payOrder({ id: 999 })).toThrow('Pedido não encontrado');

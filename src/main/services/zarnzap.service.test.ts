@@ -125,7 +125,7 @@ describe('messages from customers', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
   });
 
-  test('a greeting that a power cut interrupted is completed, and a known customer’s next chat begins with a shorter greeting', async () => {
+  test('if a power cut interrupts a greeting, only its missing part is sent after the restart', async () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
@@ -134,13 +134,16 @@ describe('messages from customers', () => {
     attend(id);
     await isQuiet();
     expect(heard().slice(2)).toEqual([link!.content]);
+  });
 
+  test('a known customer is greeted by name in a new chat, but not again after a sale in the same chat', async () => {
+    const id = await greet();
     conversationService.clearSession(id); // as the screen does after a sale
     expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
     conversationService.resolve(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
-    await vi.waitFor(() => expect(heard()).toHaveLength(7), 5000);
-    expect(heard()[4]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
+    await vi.waitFor(() => expect(heard()).toHaveLength(6), 5000);
+    expect(heard()[3]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
   });
 
   test('an order in a customer’s first message is placed right after the greeting', async () => {
@@ -229,15 +232,28 @@ describe('messages from customers', () => {
     expect(voice).toMatchObject({ content: '🎵 Áudio', mediaPath: null });
   });
 
-  test('messages from groups are ignored, and staff are called to a customer who wants their data deleted', async () => {
-    const announced = recordAnnouncements();
+  test('messages from WhatsApp groups are ignored', async () => {
     whatsapp.write('123-456@g.us', { text: 'Oi' });
+    await greet();
+    expect(db.select().from(conversations).all()).toHaveLength(1);
+  });
+
+  test('staff are called to a customer who wants their data deleted', async () => {
+    const announced = recordAnnouncements();
     whatsapp.write(phone, { text: 'Excluir meus dados' });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
     expect(chat().status).toBe('transferred');
     const notice = announced.find(({ payload }) => (payload as { type?: string }).type === 'hand_over');
     expect(notice?.payload).toMatchObject({ message: expect.stringContaining('EXCLUIR MEUS DADOS') });
     expect(heard()).toEqual([]);
+  });
+
+  test('the chat of a customer who wants their data deleted stays with the staff when the customer writes again', async () => {
+    await greet();
+    whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
+    whatsapp.write(phone, { text: 'Obrigada' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada'));
+    expect(chat().status).toBe('transferred');
   });
 
   test('staff are called to a message that came hours late; the customer’s next message goes to the AI attendant, unless staff have answered', async () => {
@@ -251,12 +267,6 @@ describe('messages from customers', () => {
     whatsapp.write(phone, { text: 'Uma pizza, então' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Uma pizza, então'));
     expect(chat().status).toBe('transferred'); // it stays with the staff, who have answered
-    conversationService.returnToBot(id);
-    await isQuiet();
-    whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
-    whatsapp.write(phone, { text: 'Obrigada' });
-    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada'));
-    expect(conversationService.get(id)!.status).toBe('transferred');
   });
 
   test('a customer whom staff have answered first isn’t greeted by the AI attendant any more', async () => {
@@ -689,22 +699,30 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
-  test('the AI attendant uses the current prices, and refuses sold-out dishes, and deliveries if they are switched off', async () => {
+  test('while deliveries are switched off, the AI attendant refuses them and offers a pickup instead', async () => {
     restaurantService.update({ deliveryEnabled: false });
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ orderType: 'delivery', address: { street: 'Rua das Flores', number: '12' }, items: [{ productId }] });
+    expect(await say('Uma pizza')).toContain('não fazemos entregas');
+    answerWith({ action: 'PLACE_ORDER' });
+    await say('Então vou buscar');
+    expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 40 });
+  });
+
+  test('the AI attendant refuses sold-out dishes, and charges the price that a dish has when it is ordered', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
     await say('Uma pizza e uma soda');
-    place({ orderType: 'delivery', address: { street: 'Rua das Flores', number: '12' } });
-    expect(await say('Confirmo')).toContain('não fazemos entregas');
     menuService.updateProduct({ id: pizza.id, price: 55 });
     menuService.updateProduct({ id: soda.id, available: false });
 
-    answerWith({ action: 'PLACE_ORDER', orderData: { paymentMethod: 'Pix' } });
-    expect(await say('Pix')).toContain('Acabou de esgotar: Soda.');
+    place({});
+    expect(await say('Vou buscar')).toContain('Acabou de esgotar: Soda.');
     answerWith({ action: 'PLACE_ORDER' });
     await say('Só a pizza então');
-    expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 55 });
+    expect(latestOrder().total).toBe(55);
 
     // The pizza keeps the price at which it was ordered. Only the tea has the current price.
     menuService.updateProduct({ id: pizza.id, price: 60 });
@@ -878,7 +896,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('in a chat that staff give back, the AI attendant answers the open messages; a blocked customer gets no answer', async () => {
+  test('when staff give a chat back, the AI attendant answers the messages that are still unanswered', async () => {
     restaurant.addProduct();
     const id = await greet();
     conversationService.transferToHuman(id);
@@ -889,8 +907,12 @@ describe('staff and the attendant', () => {
     await sending;
     conversationService.returnToBot(id);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
-    await isQuiet();
+  });
 
+  test('a customer who is blocked while the AI attendant thinks gets no answer, and no order is placed', async () => {
+    restaurant.addProduct();
+    await greet();
+    expect(await say('1 Pizza')).toContain('Anotei 1 Pizza');
     central.behave('/api/ai/chat', { slow: 200 }, 1);
     whatsapp.write(phone, { text: 'Pix, vou buscar, confirmo' });
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toContain('confirmo'));
