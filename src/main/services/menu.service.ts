@@ -89,7 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // The category's dishes may be missing at marketplaces: an upload leaves them out while their category is off.
+        // While a category is off, uploads leave out its dishes. So the dishes are sent now if a marketplace doesn't
+        // have them.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -214,7 +215,8 @@ export class MenuService {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
       enqueueSync('category', id, 'upsert', 'now', CHANGED.status);
-      // The category's dishes may be missing at marketplaces: an upload leaves them out while their category is off.
+      // While a category is off, uploads leave out its dishes. So the whole menu is sent when the category is switched
+      // on.
       if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
     });

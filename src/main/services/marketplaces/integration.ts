@@ -196,8 +196,8 @@ export class Integration {
   }
 
   /**
-   * Removes the store if its tokens can't be decrypted. They came with a backup from another computer, and only that
-   * one may use them.
+   * Removes the store if its tokens can't be decrypted. In this case, they came with a backup from another computer,
+   * and only that computer may use them.
    */
   dropForeignTokens(): void {
     const { accessToken } = this.get() ?? {};
@@ -205,8 +205,8 @@ export class Integration {
   }
 
   /**
-   * Returns the access token, renewed if it ends soon, or null if there is no valid one. Callers that need it at the
-   * same time wait for the same renewal.
+   * Returns the access token, or null if there is no valid one. If it expires soon, it is renewed first. Several calls
+   * at the same time share one renewal.
    */
   async ensureValidToken(): Promise<string | null> {
     const record = this.get();

@@ -179,7 +179,7 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The order already has another status at the marketplace, which comes with its next events.
+    // If the order already has another status at the marketplace, ZarnFood gets that status with the next events.
     else announce('orders:updated', null);
   }
 

@@ -11,9 +11,9 @@ import { getDisplayExternalCode, linkCode, ownCode, parseExternalCode } from './
 import { isOnTheMenu } from './on-the-menu';
 
 /*
- * The codes of dishes ("Código PDV"). A marketplace's order names each dish by its code, so two dishes must not have
- * the same one: the order would lower the wrong one's stock. Ingredients are left out, as theirs are their suppliers'
- * codes.
+ * The codes of dishes ("Código PDV"). A marketplace's order names each dish by its code. If two dishes had the same
+ * code, the order would lower the stock of the wrong one. Ingredients are left out, because their codes are those of
+ * their suppliers.
  */
 
 /**

@@ -17,7 +17,7 @@ export function enqueueGroup(groupId: number, changed?: number): void {
   if (group) enqueueOptionsOf(group.productId, changed);
 }
 
-/** Marks that the web menu and 99Food lack a change that only a whole upload brings. A failure is only logged. */
+/** Notes that the web menu and 99Food are outdated until the whole menu is uploaded. A failure is only logged. */
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);

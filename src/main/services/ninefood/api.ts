@@ -9,7 +9,7 @@ import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 import { loggerService } from '../logger.service';
 import { ninefood, UNKNOWN_TOKEN } from './access';
 
-/** The address of 99Food's API. Request paths such as `/v1/order/order/detail` are appended to it. */
+/** The base URL of 99Food's API. Request paths such as `/v1/order/order/detail` are appended to it. */
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 
 /** The error code if 99Food didn't answer, or wants to be asked again later. A retry may succeed. */
@@ -103,7 +103,7 @@ async function readAnswer(response: Response): Promise<NineFoodAnswer | undefine
   return typeof errno === 'number' ? { errno, errmsg: String(errmsg ?? ''), data } : undefined;
 }
 
-/** The fields of an event's payload. 99Food puts them into `data` or beside it. */
+/** Returns the fields of an event's payload. Some events have them in `data`, others beside it. */
 export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 
@@ -169,5 +169,5 @@ const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99F
 export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
   new Refusal(describeRefusal(answer), { code: mayTryAgain(answer) ? UNREACHABLE : code });
 
-/** True if 99Food hasn't decided about the request: it got too many, or our token has expired. */
+/** True if the same request may succeed later: 99Food got too many requests, or our token has expired. */
 export const mayTryAgain = ({ errno }: NineFoodAnswer): boolean => errno === TOO_MANY_CALLS || UNKNOWN_TOKEN.has(errno);

@@ -205,7 +205,7 @@ describe('orders', () => {
     const cash = place({ pay_type: 2, fulfillment_mode: 0 });
     for (const order of [paid, cash]) move(order, 'delivered');
     await ordersPolling.poll();
-    // The second order isn't finished here until its cash is in the register.
+    // The second order is paid in cash, so it isn't finished until the cash is in the register.
     expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']);
     expect(db.select().from(financialRecordItems).all()).toMatchObject([{ orderId: stored()[0]!.id }]);
   });

@@ -10,8 +10,9 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 const now = sql<string>`datetime('now')`;
 
 /**
- * Returns the changes that a platform hasn't got yet, in the order in which they are sent: changes that can wait come
- * last. Before that, those with fewer failed attempts come first, and then the older ones.
+ * Returns the changes that a platform hasn't got yet, in the order in which they are sent. Changes that can wait
+ * (`canWait`) come after all others. Apart from that, those with the fewest failed attempts come first, then the
+ * oldest.
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
@@ -115,10 +116,11 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next try of changes that failed, with a longer wait each time. The first change is the one that failed.
- * It waits twice as long as the others, as it may be the only one that the platform can't take. `isRefused`: the
- * platform answered and refused the change. That rarely ends before the dish is edited again, so the waits grow up to a
- * day.
+ * Schedules the next try of failed changes, with a longer wait each time. The first change in the list is the one that
+ * failed. It waits twice as long as the others, because it may be the only one that the platform can't take.
+ *
+ * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
+ * to a day.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));

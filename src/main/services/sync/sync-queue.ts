@@ -116,7 +116,7 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
   );
 }
 
-/** True if the category is off, or was switched on again without iFood having been told yet. */
+/** True if the category is off, or if iFood doesn't know yet that it was switched on again. */
 const wasOff = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;

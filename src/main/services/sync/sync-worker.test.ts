@@ -89,7 +89,7 @@ const told = (event: EventName) => announced.flatMap((each) => (each.event === e
 /** The progress events that are shown to staff. */
 const shown = (event: EventName) => (told(event) as SyncProgress[]).filter(({ isQuiet }) => !isQuiet);
 
-/** Sends the changes that will be due in so many seconds, as if that time had passed. */
+/** Sends the changes that are due within so many seconds, as if that time had already passed. */
 async function after(seconds: number): Promise<void> {
   const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
   db.update(menuSyncQueue).set({ scheduledFor: earlier }).run();
@@ -709,7 +709,7 @@ test.each([
   expect(menuService.getProducts()).toMatchObject([{ price: 58 }]);
   for (const _pass of [1, 2]) await after(5);
   expect(prices()).toEqual(before);
-  // "Nhoque" was deleted here by the download, but iFood still sells it.
+  // The download has deleted "Nhoque" in ZarnFood, but iFood still sells it.
   expect(told('notification:new')).toMatchObject([{ message: expect.stringMatching(/^Nhoque: está/) }]);
   const [category] = ifoodPeer.catalog.categories;
   category!.items = [itemOf('Margherita')];
@@ -817,7 +817,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     ['its category’s dialog', () => menuService.updateCategory({ id: 1, active: false }), {}],
     ['a field that iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
   ])('a change through %s changes nothing else of the dish at iFood (%#)', async (_how, change, news) => {
-    // If the change puts the dish on sale or off sale, it has the opposite status at iFood before.
+    // If the change puts the dish on sale or off sale, the dish starts with the opposite status at iFood.
     const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
     const expected = { ...structuredClone(before), ...news };
     await change();

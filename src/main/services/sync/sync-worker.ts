@@ -42,14 +42,15 @@ const OUTLETS = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' }
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
-  // The queue stores when each change is due. If this computer's clock was wrong then, a change could wait for hours.
+  // The queue stores when each change is due. If this computer's clock was wrong at that time, a change could wait for
+  // hours. So all changes are sent when the clock is corrected.
   onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
   transaction(settleCodes); // earlier versions let two dishes have the same code
-  void bringPictures(); // downloads photos that failed when a marketplace's menu was read
+  void bringPictures(); // retries photos of marketplaces' menus whose download has failed
 }
 
 /**

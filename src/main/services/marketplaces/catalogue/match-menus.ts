@@ -27,13 +27,13 @@ import { findExtrasGroup, pairByName } from './product-writer';
  *
  * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code,
  *    name, category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
- * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. Had iFood listed it at 50, or at a
- *    price that it had in ZarnFood before (`former-prices.ts`), it would have no `ifoodPrice` and follow our general
+ * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. But if iFood lists it at 50, or at
+ *    a price that it had in ZarnFood before (`former-prices.ts`), it gets no `ifoodPrice`, and iFood follows our general
  *    price.
  * 3. Who decides what is on sale? We do: a dish that is sold out in ZarnFood goes off sale at iFood. One that is only
  *    paused at iFood stays paused there, and on sale in ZarnFood.
- * 4. Which menu is newer? Usually ours. After an old backup was restored it is iFood's (`isOurMenuOlder`): the dish
- *    then also takes over whether it is on sale. Only what staff have changed since the restore stays.
+ * 4. Which menu is newer? Usually ours. After an old backup was restored, it is iFood's (`isOurMenuOlder`): the dish
+ *    then also takes over from iFood whether it is on sale. Only what staff have changed since the restore stays.
  *
  * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing in ZarnFood.
  */
@@ -72,8 +72,8 @@ export const readListingRequest = (changed: number): MatchOptions => ({
 });
 
 /**
- * Ties our dishes to a marketplace's items. Newly tied dishes take over the marketplace's prices, and also its text and
- * photo if they have none.
+ * Stores the ids of a marketplace's items with our matching dishes. Newly matched dishes take over the marketplace's
+ * prices. If they have no text or photo in ZarnFood, they get the marketplace's.
  */
 export function matchMenus(
   from: Marketplace,
@@ -194,7 +194,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const columnsFor = (table: PricedTable, listed: ListedOption, row: Stored, unsentOfRow: number) => ({
     [priceColumn]: choosePrice(table, listed, row, (unsentOfRow & CHANGED.price) !== 0),
     available: chooseAvailable(table, listed, row, (unsentOfRow & CHANGED.status) !== 0),
-    // A photo is shown from the marketplace's address until `bringPictures` has fetched it.
+    // A photo is shown from the marketplace's URL until `bringPictures` has downloaded it.
     imagePath: row.imagePath || listed.picture || null,
   });
 

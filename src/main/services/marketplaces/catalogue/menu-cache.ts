@@ -1,8 +1,8 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a menu is used after it was read. Staff may pause or discount a dish on the marketplace's page meanwhile.
- * Sending the dish back as an older menu has it would undo their change.
+ * How long a marketplace's menu stays in the cache. Meanwhile, staff may pause or discount a dish on the marketplace's
+ * own page. If the dish was then sent with values from the cached menu, their change would be lost.
  */
 const LASTS_MS = 5000;
 

@@ -36,7 +36,9 @@ export async function readPicture(stored: string | null): Promise<Picture | unde
   }
 }
 
-/** The address that a marketplace gave a photo when it was uploaded for this store. Undefined if it never was. */
+/**
+ * The URL that a photo got at a marketplace when it was uploaded for this store. Undefined if it was never uploaded.
+ */
 export const addressOf = (store: string, picture: string): string | undefined =>
   db
     .select()
@@ -44,16 +46,14 @@ export const addressOf = (store: string, picture: string): string | undefined =>
     .where(and(eq(sentPictures.store, store), eq(sentPictures.picture, picture)))
     .get()?.address;
 
-/** Whether the photo at this address of a marketplace was uploaded from ZarnFood. */
+/** Whether the photo at this URL of a marketplace was uploaded from ZarnFood. */
 export const isSentPicture = (address: string): boolean =>
   db.select().from(sentPictures).where(eq(sentPictures.address, address)).get() !== undefined;
 
 export const keepAddress = (store: string, picture: string, address: string): void =>
   void db.insert(sentPictures).values({ store, picture, address }).onConflictDoNothing().run();
 
-/**
- * Downloads and stores photos. Returns the stored name for each address. Photos that can't be downloaded are left out.
- */
+/** Downloads and stores photos. Returns the stored name for each URL. Photos that can't be downloaded are left out. */
 export async function keepPictures(addresses: string[]): Promise<Map<string, string>> {
   const kept = new Map<string, string>();
   const reachable = new Set(addresses.filter((address) => /^https?:\/\//i.test(address)));
@@ -67,8 +67,8 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 const PICTURED = [products, extraGroupItems, productExtras];
 
 /**
- * Downloads the photos that our menu still shows from an address on the web, and stores them on this computer. One that
- * can't be downloaded keeps its address until the next call. Resolves when all were tried.
+ * Downloads the photos that our menu still shows from a URL on the web, and stores them on this computer. A photo that
+ * can't be downloaded keeps its URL until the next call. Resolves when all photos were tried.
  */
 export async function bringPictures(addresses = findAddresses()): Promise<void> {
   const kept = await keepPictures(addresses);

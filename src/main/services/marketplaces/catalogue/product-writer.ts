@@ -31,7 +31,7 @@ interface Rules {
   replace: boolean;
   /** Chooses the id of a new product. `tie` is the product's id at the marketplace. */
   idFor: (tie: string) => number;
-  /** The names of the stored photos, by the addresses from which they were downloaded. */
+  /** The names of the stored photos, by the URLs from which they were downloaded. */
   pictures: Map<string, string>;
 }
 
@@ -51,7 +51,7 @@ export class ProductWriter {
   /** For each product id, the bits of `CHANGED` that are still to be sent to the marketplace. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** Options that are only at iFood, by product. Those that are saved in ZarnFood leave the list. */
+  /** For each product id, the options that exist only at iFood. An option is removed once it is saved in ZarnFood. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /**
@@ -77,7 +77,7 @@ export class ProductWriter {
     this.unsent = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
-  /** Saves a listed product and answers its id in our menu. `known` is our product that it was matched with, if any. */
+  /** Saves a listed product and returns its id in our menu. `known` is our product that it was matched with, if any. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
     const { tieOf, itemOf = tieOf, knowsExtras } = from;

@@ -74,8 +74,8 @@ export class MatchedMenu {
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
   /**
-   * Finds our category at 99Food by its id or its name. If neither is found, it is the category that lists only dishes
-   * of ours from this category.
+   * Finds our category at 99Food by its id or its name. If neither fits, a category at 99Food is taken for ours if it
+   * only contains dishes of our category.
    */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));

@@ -4,8 +4,9 @@ import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/que
 import { getSettings, ninefood } from '../access';
 
 /*
- * 99Food takes minutes to process an uploaded menu, and shows its former one until then. Single changes reach the
- * former menu at once, and the uploaded menu undoes them when it takes its place. So they are sent again afterwards.
+ * 99Food takes minutes to process an uploaded menu, and shows the former menu until then. A single change that is sent
+ * meanwhile only reaches the former menu, and is lost when the uploaded one replaces it. So such changes are sent again
+ * afterwards.
  */
 
 /** If no event says that 99Food has processed a menu, the menu counts as processed after this time. */
@@ -35,7 +36,7 @@ export function repeatIfUndone(change: QueuedChange): void {
 
 /**
  * Called when 99Food has processed an uploaded menu. Changes that this menu has undone are sent again. `taskId` says
- * which upload was processed: if it isn't the last one, 99Food is still processing that.
+ * which upload it was: if a newer menu was uploaded since, 99Food is still processing that one.
  */
 export function noteProcessed(taskId: string): void {
   if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });

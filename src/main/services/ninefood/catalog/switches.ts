@@ -56,8 +56,8 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) return false;
-      // 99Food also refuses the request if it doesn't have the entry. Then there is nothing to take off sale, and the
-      // refusal doesn't matter.
+      // 99Food also refuses the request if it doesn't have the entry. Such a refusal is ignored, because there is
+      // nothing to take off sale.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
     await menuCache.noteStatus(entityType, id, availability(isOnSale));

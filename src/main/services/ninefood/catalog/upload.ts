@@ -75,7 +75,8 @@ export async function uploadMenu({
     // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
     db.update(products).set({ ninefoodItem: null }).run();
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTask } });
-    // 99Food may go on listing the replaced dishes for a while. They must not be matched with ours.
+    // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
+    // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     // The uploaded changes stay in the queue and are also sent one by one, because 99Food takes minutes to process a

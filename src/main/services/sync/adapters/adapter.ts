@@ -12,8 +12,9 @@ export interface Adapter {
   /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Called before the due changes are sent one after another. Returns the function that sends one change, and resolves
-   * when the platform has accepted it or doesn't need it. These changes share one cache of the platform's menu.
+   * Called before the due changes are sent. Returns the function that sends a single change. This function resolves
+   * when the platform has accepted the change or doesn't need it. All of these changes share one cache of the
+   * platform's menu.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
