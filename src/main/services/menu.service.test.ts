@@ -44,7 +44,7 @@ const queued = () =>
 const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
   db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
 
-test('the menu lists no ingredients, and each category counts them separately', () => {
+test('the menu lists no ingredients, and each category has separate numbers of dishes and ingredients', () => {
   const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
   add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
   add({
@@ -173,7 +173,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(thief)!.extraGroups).toMatchObject([{ name: 'Roubado', items: [{}, {}] }]);
   });
 
-  test('fields and option lists that a save doesn’t contain stay as they are', () => {
+  test('saving a product changes only the fields and option lists that are given', () => {
     const id = withOptions();
     const sold = { stockQuantity: 3, available: false, costPrice: 21.5 };
     db.update(products).set(sold).where(eq(products.id, id)).run();
@@ -190,7 +190,7 @@ describe('a product and its options', () => {
     ['a price that is no number', { price: '12' as unknown as number }, 'Preço: informe um número'],
     ['no category', { categoryId: 0 }, 'Escolha uma categoria'],
     ['a category that is gone', { categoryId: 99 }, 'Esta categoria não existe mais'],
-  ])('a save with %s is refused, and nothing of it is stored', (_, change, message) => {
+  ])('saving a product with %s is refused, and none of its changes is stored', (_, change, message) => {
     const id = withOptions();
     const before = [menuService.getProducts(), menuService.getProduct(id), queued()];
     expect(() => menuService.updateProduct({ id, name: 'Outra', ...change })).toThrow(message);
@@ -221,7 +221,7 @@ test.each([
   },
 );
 
-test('a code that another dish has is refused, unless the product already had it', () => {
+test('a product can’t get the code of another dish, but keeps it if both already had the same one', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
   expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
   add({ externalCode: String(second.id) }); // the second dish has no code of its own, so its id is free as a code
@@ -292,7 +292,7 @@ describe('deleting', () => {
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
-  test('a category can’t be deleted if one of its products has stock movements, and stays on sale', () => {
+  test('a category with a product that has stock movements can’t be deleted, and its dishes stay on sale', () => {
     add();
     const { id } = add({ name: 'Farinha', productType: 'ingredient' });
     db.insert(stockMovements)

@@ -36,7 +36,7 @@ test('several requests that need a new token at the same time share one renewal'
   expect(store.getSettings()).toEqual({ payoutPlan: '1_week' });
 });
 
-test('a refused renewal ends the pairing, unless the store was paired again meanwhile', async () => {
+test('if the marketplace refuses to renew the token, the pairing ends, unless the store was paired again meanwhile', async () => {
   pair('old', 4);
   const late = store.ensureValidToken();
   pair('paired again', 60);

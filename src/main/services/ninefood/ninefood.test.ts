@@ -104,7 +104,7 @@ describe('orders', () => {
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
   });
 
-  test('an order whose details 99Food can’t show yet is stored later, with its latest status', async () => {
+  test('if 99Food can’t send an order’s details yet, the order is stored on the next try, with its latest status', async () => {
     const late = place();
     const other = place();
     peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 10005, errmsg: 'Devagar' } }, 1);
@@ -244,7 +244,7 @@ describe('orders', () => {
     expect(JSON.stringify(announced)).not.toContain('Confirme o pedido');
   });
 
-  test('99Food gets each order status that it knows, with all 19 digits of the order’s id', async () => {
+  test('99Food gets only the order statuses that it accepts, with all 19 digits of the order’s id', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
@@ -266,7 +266,7 @@ describe('disputes', () => {
   const answer = (what: string, action: 'accept' | 'reject', reason = '') =>
     ninefoodService.respondDispute({ disputeId: what, action, payload: { reason } });
 
-  test('a refused cancellation request is closed, and opens again only if the customer asks again', async () => {
+  test('a cancellation request that staff have refused is closed, and opens again only if the customer asks again', async () => {
     const order = place();
     await ordersPolling.poll();
     central.behave('/api/99food/events/ack', 'fail', 1);
@@ -334,7 +334,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
   });
 
-  test('accepting a cancellation request cancels the order, accepting a refund request leaves it as it is', async () => {
+  test('accepting a cancellation request cancels the order, but accepting a refund request leaves the order unchanged', async () => {
     const [off, refunded] = [place(), place()];
     await ordersPolling.poll();
     await ask('cancel', off);
@@ -370,7 +370,7 @@ describe('the store', () => {
     await ninefoodService.autoStart();
   };
 
-  test('connecting with several stores asks which one', async () => {
+  test('if the owner has several stores at 99Food, ZarnFood asks which one to pair', async () => {
     const { url } = await ninefoodService.getBindUrl();
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({

@@ -373,7 +373,7 @@ test('several changes reach the web menu in one upload, three seconds after the 
   expect(central.requests).toMatchObject([{ path: '/sync/catalog' }]);
 });
 
-test('while the menu is being uploaded to iFood, the web menu still gets what is sold out', async () => {
+test('a dish that is sold out while the menu is being uploaded to iFood goes off sale on the web menu at once', async () => {
   const id = add('Margherita');
   await after(5);
   await exchangeMenu('ifood', async () => {
@@ -443,7 +443,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('a menu that 99Food refuses for its 21 categories is uploaded only once, even if another category is off', async () => {
+  test('a menu that 99Food refuses because it has more than 20 categories isn’t uploaded again', async () => {
     const addCategory = (name: string) => {
       const categoryId = menuService.createCategory({ name }).id;
       menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
@@ -597,7 +597,7 @@ test('a store that had a menu at iFood before it was paired gets no dish twice, 
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('a new dish is matched with the same one at iFood, and adding 20 dishes doesn’t fetch iFood’s menu 20 times', async () => {
+test('new dishes are matched with the same ones at iFood, without fetching iFood’s menu again for each dish', async () => {
   add('Margherita');
   await after(5);
   const price = { value: 39.9, originalValue: 52.9 };

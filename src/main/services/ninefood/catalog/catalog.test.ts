@@ -192,7 +192,7 @@ describe('single changes', () => {
     expect(asked('item/upload')).toEqual([]);
   });
 
-  test('for a new dish, the whole menu is uploaded to 99Food; ingredients and empty categories are never sent', async () => {
+  test('a new dish is sent to 99Food with the whole menu, but an ingredient or an empty category isn’t sent at all', async () => {
     const empty = addCategory('Sobremesas');
     await catalog.updateCategory(empty);
     await catalog.updateItem(add({ name: 'Farinha', productType: 'ingredient' }).id);
@@ -238,7 +238,7 @@ describe('single changes', () => {
     },
   );
 
-  test('if our menu was never uploaded, a change uploads all of it, because its ids may mean other dishes at 99Food', async () => {
+  test('if our menu was never uploaded, changing one dish uploads all of it, because our ids may mean other dishes at 99Food', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });
     await catalog.updateItem(burger.id);
@@ -611,7 +611,7 @@ describe('downloading', () => {
     expect([brioche, australian].map((option) => itemAt(`SUB_${option!.id}`).price)).toEqual([200, 300]);
   });
 
-  test('our menu isn’t replaced with 99Food’s if that is empty or can’t be read', async () => {
+  test('our menu isn’t replaced with 99Food’s menu if 99Food’s is empty or can’t be read', async () => {
     addCategory('Massas');
     add({ name: 'Nhoque' });
     const before = menuService.getProducts();
@@ -626,7 +626,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('after our menu was replaced with 99Food’s, it is matched with iFood’s menu again', async () => {
+  test('replacing our menu with 99Food’s queues a new match with iFood’s menu', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
