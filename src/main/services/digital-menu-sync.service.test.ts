@@ -306,7 +306,7 @@ describe('the catalogue', () => {
     expect(lost).toMatchObject({ imageBase64: null });
   });
 
-  test('after a restore, the lost pictures are downloaded from the cloud before anything is uploaded', async () => {
+  test('after a restore, the dishes’ lost pictures are downloaded from the cloud before the menu is uploaded', async () => {
     const [large, small, former] = [
       await picture('grande.png', 700, 600),
       await picture('pequena.png', 20, 20),

@@ -63,7 +63,7 @@ ${rule}
 `);
 });
 
-test('the iFood log starts anew when it gets too large, and only one older file is kept', () => {
+test('when the iFood log gets too large, a new file is started, and only one older file is kept', () => {
   const file = join(logsFolder, 'ifood-interactions.log');
   const size = () => statSync(file).size;
   const log = () => IFoodLogger.logInteraction({ type: 'STEP', method: 'INTERNAL', url: 'n/a' });

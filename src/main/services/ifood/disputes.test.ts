@@ -143,7 +143,7 @@ test('a partial cancellation lowers the total once, even if it is accepted twice
   expect(order().total).toBe(35);
 });
 
-test('a cancellation after the delivery lowers the total that the customer has spent', async () => {
+test('cancelling a delivered order lowers the total that the customer has spent', async () => {
   const customerId = db.insert(customers).values({ name: 'Bia', phone: '11988887777' }).returning().get().id;
   db.update(orders).set({ customerId }).run();
   orderService.updateStatus(1, 'delivered', { skipExternalSync: true });
@@ -156,7 +156,7 @@ test('a cancellation after the delivery lowers the total that the customer has s
   expect(spent()).toBe(0);
 });
 
-test('a partial cancellation after the delivery lowers the payout, and each refund is taken from the register once', async () => {
+test('a partial cancellation of a delivered order lowers iFood’s payout, and each refund is taken from the register once', async () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
   const terms = {

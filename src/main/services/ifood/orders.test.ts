@@ -334,7 +334,7 @@ test('after a restore, orders that iFood has concluded or cancelled since get th
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
-test('an order that has already ended when it arrives is stored, but neither printed nor announced', async () => {
+test('an order that iFood has already ended when ZarnFood receives it is stored, but neither printed nor announced', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   const announced = recordAnnouncements();

@@ -275,7 +275,7 @@ test.each([
 );
 
 describe('uploading', () => {
-  test('an upload replaces iFood’s menu with ours, and a second one updates the same items', async () => {
+  test('an upload replaces iFood’s menu with ours, and a second upload updates the same items', async () => {
     peer.catalog.fillWithSample();
     const [pizzas, off] = [addCategory('PIZZAS'), addCategory('Doces', false)];
     const picture = saveImageWithHash(Buffer.from('foto'), 'products', '.png');
@@ -613,7 +613,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise when the queue is sent', async () => {
+  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise when the sync queue is sent', async () => {
     const sellOut = { productIds: [margherita], active: false };
     const [ours, other] = [itemAt('Margherita'), itemAt('Calabresa')];
     ours.externalCode = 'PIZ-MAR';
