@@ -38,7 +38,10 @@ export interface AppContext {
   endFirstRun: () => void;
 }
 
-/** True if the setup wizard must run first. Undefined until the back end has answered that question. */
+/**
+ * The state `isFirstRun` and its setter. It is true if the setup wizard must run first, and undefined until the back
+ * end has answered.
+ */
 function useFirstRun() {
   const { user, initialize } = useAuthStore();
   const { invoke } = useIpc();
@@ -46,8 +49,8 @@ function useFirstRun() {
 
   useEffect(() => {
     void initialize()
-      // Only the program's own window asks: browsers on the restaurant's network can't run the wizard, and the back end
-      // refuses this request to them until they have signed in.
+      // Only the program's own window sends this request. Browsers on the restaurant's network can't run the wizard,
+      // and the back end would refuse their request until a user has signed in.
       .then(() => isDesktop() && invoke(IpcChannel.AUTH_CHECK_ONBOARD))
       .then(setIsFirstRun)
       .catch((error: unknown) => {

@@ -39,8 +39,8 @@ void LOADERS[requestedPath || '/']?.().catch(() => {});
 const to = (path: string) => <Navigate to={path} replace />;
 
 /**
- * The page for each address. The routes are this list for `createHashRouter`, not `<Routes>` elements, because only
- * then does `useNavigate` return the same function after every navigation, and effects that use it don't run again.
+ * The page for each path. The routes are a list for `createHashRouter` instead of `<Routes>` elements, so that
+ * `useNavigate` returns the same function after every navigation. Otherwise, effects that use it would run again.
  */
 export const ROUTES: RouteObject[] = [
   {

@@ -7,8 +7,8 @@ import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
 /**
- * How large the scripts of the waiters' app may be together, in compressed kB. On a slow network, waiters wait for
- * them.
+ * The maximum size of all scripts of the waiters' app together, in compressed kB. On a slow network, larger scripts
+ * would keep waiters waiting.
  */
 const MOST_SCRIPT = 30;
 
@@ -38,7 +38,7 @@ beforeEach(async () => {
 async function openPhone(path: string): Promise<Page> {
   const phone = await openPage('about:blank');
   await phone.setViewport({ width: 360, height: 640, isMobile: true, hasTouch: true });
-  // Old iPhones don't have `AbortSignal.timeout`, and the type check doesn't notice if the app uses it.
+  // Simulate an old iPhone, which has no `AbortSignal.timeout`. The type check doesn't notice if the app uses it.
   await phone.evaluateOnNewDocument(() => Reflect.deleteProperty(AbortSignal, 'timeout'));
   await phone.goto(address + path);
   return phone;
@@ -70,7 +70,8 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   for (let unit = 1; unit <= 3; unit++) await press('Adicionar Calabresa');
   expect(await findBarriers(page)).toEqual([]);
   await page.locator('::-p-text(Ver Sacola)').click();
-  // This stands for a second press on "Ver Sacola", which hits the button that has taken its place. It is ignored.
+  // Simulate a double press on "Ver Sacola": the second press hits the button that has just appeared in the same place,
+  // and must be ignored.
   await page.locator('::-p-text(Enviar para Cozinha)').click();
   await page.locator('::-p-aria(Observação de Calabresa)').fill('sem cebola');
   expect(await findBarriers(page)).toEqual([]);
@@ -136,7 +137,7 @@ test('an order that is sent again because its answer got lost reaches the kitche
   await page.reload();
   await see('Portuguesa');
 
-  // The kitchen gets the order, but its answer never reaches the phone.
+  // The kitchen gets the order, but the response never reaches the phone.
   const network = await page.createCDPSession();
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders', requestStage: 'Response' }] });
   network.on('Fetch.requestPaused', ({ requestId }) => {
@@ -258,7 +259,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await see('O pedido será enviado');
   await other.bringToFront();
   await press('Adicionar Calabresa', other);
-  // The phone has closed the first tab to save memory, and loads it again.
+  // Simulate a phone that closes the first tab to save memory, and loads it again later.
   await page.close();
   page = await other.browserContext().newPage();
   await page.goto(`${address}/comanda`);
@@ -292,7 +293,7 @@ test('an order that is sent after its waiter has signed out still counts for tha
   await press('Adicionar');
   await press('Adicionar Portuguesa');
   await page.locator('::-p-text(Ver Sacola)').click();
-  // Only the requests with orders fail. So the next waiter can sign in before this order arrives.
+  // Let only the requests that send orders fail, so that the next waiter can sign in before this order arrives.
   const network = await page.createCDPSession();
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders' }] });
   network.on('Fetch.requestPaused', ({ requestId }) => {

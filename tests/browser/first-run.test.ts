@@ -67,8 +67,8 @@ async function arriveAt(page: Page, heading: string): Promise<void> {
 }
 
 /**
- * Makes the page get this answer whenever it sends a request on this channel. In a test, no phone can scan WhatsApp's
- * code.
+ * Fakes the response to all requests on one channel. The WhatsApp step needs this, because in a test, no phone can scan
+ * the QR code.
  */
 async function pretend<C extends ChannelName>(page: Page, channel: C, answer: ReturnType<Channels[C]>): Promise<void> {
   await page.evaluate(
@@ -199,7 +199,8 @@ test(
     await arriveAt(page, 'Dados do Estabelecimento');
     await see(page, 'sua conta funciona só neste computador');
 
-    // The account exists now. The rest of the wizard can be done in the settings.
+    // After a reload, the sign-in page opens instead of the wizard, because the account exists now. The owner can do
+    // the remaining steps in the settings.
     await page.reload();
     await signIn(page, 'ana@exemplo.com');
     page = await start();

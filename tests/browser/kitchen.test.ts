@@ -43,8 +43,8 @@ test('each press on an order’s button moves the order to its next status, and 
   await otherButton.filter(isSettled).wait();
   await button.click({ count: 2, delay: 100 });
   await see(page, 'MARCAR COMO PRONTO');
+  // This press is ignored, because the button has just got another meaning. The other order's button reacts at once.
   await button.click();
-  // A press on another order's button counts at once.
   await otherButton.click();
   await expect.poll(() => statusOf(other)).toBe('preparing');
   expect(await statusOf(id)).toBe('preparing');

@@ -297,7 +297,7 @@ test('answering a guest’s call opens the table with that number, and paying th
 test('a browser on the network is sent to the PIN sign-in from every address', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
-  // bridge.js connects the program's own windows to the back end. Browsers on the network don't have it.
+  // Block bridge.js, which connects the program's own windows to the back end. Browsers on the network don't have it.
   browser.on('request', (request) => void (request.url().endsWith('bridge.js') ? request.abort() : request.continue()));
   for (const route of ['#/login', '#/settings?tab=Mesas', '#/kitchen']) {
     await browser.goto('about:blank');

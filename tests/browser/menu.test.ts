@@ -218,7 +218,7 @@ test('a price typed in the dialog replaces an unsaved adjustment, and dragged ca
   const categories = await ask('menu:getCategories');
   const [first, second] = categories.map(({ name }) => name);
   const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;
-  // After a restore from the cloud, a photo has an address on the web.
+  // Give the product a photo with a web URL, as after a restore from the cloud.
   await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });
   await page.reload();
   await element(`Selecionar ${pizza.name}`).click();

@@ -75,7 +75,7 @@ test('99Food’s menu can be downloaded, and uploaded again with a new dish', as
 test('staff can refuse a customer’s refund request', async () => {
   const order = ninefood.orders.placeOrder();
   ninefood.orders.askFor('refund', order.id, 'Faltou o suco');
-  // Events are fetched every ten seconds, and at once when the store is opened.
+  // Open the store, so that ZarnFood fetches 99Food's events at once instead of after up to ten seconds.
   await ask('99food:setMerchantStatus', { operation: 'open' });
   await page.evaluate(() => (location.hash = '/disputes'));
   await page.locator('button ::-p-text(Faltou o suco)').click();

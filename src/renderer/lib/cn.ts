@@ -2,7 +2,7 @@ import { extendTailwindMerge } from 'tailwind-merge';
 
 export { twJoin as joinClasses } from 'tailwind-merge';
 
-/** In a record, the keys with a truthy value are class names: `{ hidden: isEmpty }`. */
+/** An object stands for those of its keys that have a truthy value: `{ hidden: isEmpty }` is "hidden" or nothing. */
 type ClassName = string | number | bigint | boolean | null | undefined | ClassName[] | Record<string, unknown>;
 
 /** tailwind-merge only knows Tailwind's own classes, so it must be told that `tint-*` classes override each other. */

@@ -13,8 +13,8 @@ type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
 /**
  * True if `value` is the error of a request that the back end has refused, for example because of a wrong password.
- * Only such errors have a text as their `code`. They aren't reported, because the back end reports its own faults
- * itself.
+ * Only such errors have a text as their `code`. The window doesn't report them: if a fault of the program was the
+ * cause, the back end has already reported it.
  */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';
@@ -47,7 +47,7 @@ export class ErrorTracker {
     if (this.breadcrumbs.length > this.maxBreadcrumbs) this.breadcrumbs.shift();
   }
 
-  /** Records a step of the program that error reports show as the user's last action. */
+  /** Adds a step to the history in error reports. A report names the latest step or click as the user's last action. */
   recordAction(message: string, metadata?: Record<string, unknown>): void {
     this.addBreadcrumb('routine', message, metadata);
   }
@@ -80,7 +80,7 @@ export class ErrorTracker {
         extraData: { ...request.extraData, breadcrumbs: [...this.breadcrumbs] },
       });
     } catch (error) {
-      // Not `console.error`, because its lines are reported, too: that would never end.
+      // Not `console.error`: its lines are reported, too, so each failed report would cause another one.
       console.warn('[ErrorTracker] Não foi possível reportar o erro automaticamente:', error);
     }
   }
@@ -127,7 +127,7 @@ export class ErrorTracker {
   }
 
   private reportUncaught({ message, error }: ErrorEvent): void {
-    // A harmless message of the browser, which appears when elements resize each other.
+    // Ignore this harmless message, which browsers send when elements resize each other.
     if (message.includes('ResizeObserver loop')) return;
     const { name, stack } = readError(error);
     void this.report({

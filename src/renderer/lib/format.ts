@@ -12,7 +12,7 @@ export const parseCurrencyInput = parseTypedMoney;
 
 type StoredDate = string | number | Date | null | undefined;
 
-/** Parses a stored date. Without a time zone it is UTC. Null if there is no date or it is invalid. */
+/** Parses a stored date. A text without a time zone is read as UTC. Returns null if the date is missing or invalid. */
 export function parseDbDate(value: StoredDate): Date | null {
   if (!value) return null;
   const date = typeof value === 'string' ? parseUtc(value) : new Date(value);

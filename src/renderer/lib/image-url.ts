@@ -3,9 +3,9 @@ import { isDesktop } from './desktop';
 const MEDIA_SCHEME = 'media://';
 
 /**
- * Returns the URL at which this page can load a stored picture. The stored `reference` is
- * "media://images/products/a.jpg", in older data a file path, or already a URL. Without a reference, the result is an
- * empty string.
+ * Returns the URL at which this page can load a stored picture, or an empty string if there is no picture. The stored
+ * `reference` looks like "media://images/products/a.jpg". In older data, it is a file path. It can also be a complete
+ * URL, which is returned unchanged.
  */
 export function resolveImageUrl(reference: string | null | undefined): string {
   if (!reference) return '';

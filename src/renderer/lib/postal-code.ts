@@ -35,11 +35,11 @@ export function usePostalCode(
       console.error('Erro ao buscar CEP:', error);
       return undefined;
     });
-    // The user has typed another code meanwhile, which is looked up separately.
+    // Ignore this answer if the user has typed another postal code meanwhile. That one is looked up separately.
     if (typed.current !== postalCode) return;
     setSearching(false);
     if (address) {
-      // A small town has one postal code for all its streets. The typed street then stays.
+      // Keep the typed street if the answer contains none: a small town has one postal code for all its streets.
       if (address.street) setField('addressStreet', address.street);
       if (address.neighborhood) setField('addressNeighborhood', address.neighborhood);
       if (address.city) setField('addressCity', address.city);

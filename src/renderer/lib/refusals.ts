@@ -2,7 +2,7 @@ import type { Failure } from '@shared/types/outcome';
 
 /**
  * Thrown when the back end answers a request with `{ success: false }`, for example because the register is closed. If
- * the cause was a fault of the program, the back end has already reported it.
+ * a fault of the program was the cause, the back end has already sent an error report.
  */
 export class RequestRefused extends Error {
   override readonly name = 'RequestRefused';
@@ -25,8 +25,9 @@ const TEXTS: Readonly<Record<string, string>> = {
 };
 
 /**
- * The message of a failed request for the screen, without the channel name that may stand before it. Errors of the
- * browser itself, such as a TypeError, are in English and only for the log: for them, the result is `unknown`.
+ * Returns the message that the screen shows for a failed request, without technical prefixes such as the request's
+ * channel. Errors of the browser itself, such as a TypeError, have English messages, which are only for the log. For
+ * these errors, the result is the text in `unknown`.
  */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };

@@ -2,7 +2,7 @@ import { type Location, useLocation } from 'react-router';
 
 import { isDesktop } from './desktop';
 
-/** The address of the sign-in page. Browsers on the network have their own one, where staff enter their PIN. */
+/** The path of the sign-in page. Browsers on the restaurant's network get a separate page, where staff enter a PIN. */
 export const signInPath = (): string => (isDesktop() ? '/login' : '/pdvremoto/login');
 
 /** The page to open after the sign-in: the one that the user had requested before, or the start page. */

@@ -18,7 +18,7 @@ const isSettling = (control: Element): boolean =>
  * Ignores presses that were meant for something else:
  * - on an element that has just moved under the finger (see `markAsMoved`),
  * - the second click of a double click, if it hits another control than the first one. Some users double-click
- *   everything, and the first click may have replaced the button or closed a dialog above another order.
+ *   everything, and the first click may have replaced the button, or closed a dialog that covered another button.
  */
 export function stopStrayPresses(): void {
   let last: { control: Element; name: string | null } | undefined;
@@ -36,7 +36,8 @@ export function stopStrayPresses(): void {
     event.preventDefault();
     event.stopPropagation();
   };
-  // Holding Enter down presses a button only once, and not also the next button that gets the focus.
+  // Ignore the repeated events while Enter is held down. Otherwise the key would also press the next button that gets
+  // the focus.
   const checkKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !event.repeat || event.target instanceof HTMLTextAreaElement) return;
     event.preventDefault();

@@ -15,7 +15,10 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /** Call this after saving, when `stored` is loaded again. Edits made during the save stay for the next one. */
+    /**
+     * Removes the saved edits from `changes`. Call it after saving, when `stored` has been loaded again. Edits that
+     * were made while the form was being saved are kept.
+     */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

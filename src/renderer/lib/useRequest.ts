@@ -20,13 +20,13 @@ export interface RequestOptions {
   /** Loads again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
   /**
-   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so by default they
-   * load the data of a request with `reloadOn` every minute.
+   * How often the data is loaded again, in milliseconds. By default, this happens only in browsers on the network, and
+   * only for requests with `reloadOn`: every minute, because these browsers receive no events.
    */
   every?: number;
   /**
-   * Keeps showing the former arguments' data while the new ones load. Use it for the pages and filters of one list, but
-   * never if the old data would belong to another customer.
+   * After a change of the arguments, keeps showing the old data until the new data is loaded. Use it for the pages and
+   * filters of one list, but never if the old data would belong to another customer.
    */
   keepPrevious?: boolean;
 }
@@ -116,7 +116,8 @@ export function useLoad<Args extends unknown[], Data>(
     latestLoad.current = load;
     void load();
     return () => {
-      // Responses that are still to come belong to the former arguments: `load` drops them.
+      // Mark the responses that are still to come as outdated, because they belong to the old arguments. `load` drops
+      // them.
       answered.current = asked.current + 1;
       asked.current += 1;
     };
@@ -125,7 +126,7 @@ export function useLoad<Args extends unknown[], Data>(
   const events = ['system:reconnected', ...reloadOn].join(' ');
   useEffect(() => {
     let gathering: ReturnType<typeof setTimeout> | undefined;
-    // Forty new orders at once cause one or two reloads, not forty.
+    // Wait a moment before reloading, so that forty new orders at once cause one or two reloads, not forty.
     const gather = () => {
       gathering ??= setTimeout(() => {
         gathering = undefined;

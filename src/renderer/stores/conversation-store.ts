@@ -54,7 +54,7 @@ interface ConversationState {
   loading: boolean;
   /** The number of unread messages in all chats, without those that the AI attendant answers. */
   totalUnread: number;
-  /** The cart of the selected chat, which the AI attendant and staff fill together. */
+  /** The cart of the selected chat, which the AI attendant and staff fill together, and the attendant's other data. */
   activeSession: AiSession | null;
   /** The panel beside the messages: the small counter, or the customer's data. */
   sidebarMode: 'pos' | 'info';
@@ -64,7 +64,10 @@ interface ConversationState {
   showOlder: () => void;
   selectConversation: (id: number) => Promise<void>;
   closeConversation: () => void;
-  /** `sendMessage` and `sendMedia` put a message into `outgoing` and return. It is then sent to the selected chat. */
+  /**
+   * `sendMessage` and `sendMedia` send a message to the selected chat. They return at once: until the message is sent,
+   * it is in `outgoing`.
+   */
   sendMessage: (content: string) => void;
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
@@ -74,7 +77,7 @@ interface ConversationState {
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** The next four functions reject with an error whose text is for the user. */
+  /** If one of the next four functions fails, it rejects with an error whose message can be shown to the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
@@ -108,8 +111,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
   const entryOf = (id: number) => get().conversations.find((each) => each.id === id);
   /**
-   * True if this chat is open. Check it after each request: staff may have opened another chat meanwhile, which must
-   * not show the response for this one.
+   * True if this chat is open. Check this after each request, or else the response could appear in another chat that
+   * staff have opened meanwhile.
    */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
@@ -155,7 +158,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     const sending = earlier.then(async () => {
       try {
         await transmit(message);
-        // In the desktop window an event has shown the stored message already. Browsers get no events, so they read it.
+        // Browsers must load the stored message. The desktop window already shows it, because it received an event.
         if (!isDesktop() && isSelected(conversationId)) await readMessages(conversationId).catch(() => {});
         set({ outgoing: others() });
       } catch (error) {
@@ -338,8 +341,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
 /**
- * Limits how often a list is read. All calls that come while it is being read share the next reading: two hundred new
- * messages at once don't mean two hundred readings.
+ * Limits how often a list is loaded, so that two hundred new messages at once don't load it two hundred times. All
+ * calls that come while the list is being loaded share one more load after that.
  */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
@@ -373,7 +376,10 @@ const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, t
   direction === 'out' &&
   (outgoing.file ? type !== 'text' : outgoing.content === content);
 
-/** Shows a notice with a link to the chat, because staff may have opened another chat or another screen meanwhile. */
+/**
+ * Shows a toast that a message wasn't sent. It has a link to the chat, because staff may have opened another chat or
+ * another screen meanwhile.
+ */
 const tellUnsent = (conversation: ConversationEntry | undefined) =>
   toast.error(`Mensagem para ${conversation?.customerName || 'Cliente'} não enviada`, {
     id: 'unsent',

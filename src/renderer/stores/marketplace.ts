@@ -14,7 +14,7 @@ export type MerchantStatus = 'open' | 'closed';
 export interface MarketplaceState {
   /** Whether the restaurant's store at the marketplace is open. Null until it is known. */
   merchantStatus: MerchantStatus | null;
-  /** Since when the marketplace can't be reached, so that no orders arrive. Null while it can be reached. */
+  /** When the marketplace became unreachable, so that no more orders arrive. Null while it can be reached. */
   offlineSince: string | null;
   loading: boolean;
   /** The message of the last operation if it failed, otherwise null. */
@@ -74,7 +74,7 @@ export function createMarketplaceState(
       await tryAndLog(`Falha ao buscar status da loja no ${name}`, async () => {
         merchantStatus = await readStatus();
       });
-      // If the user has opened or closed the store meanwhile, this response may contain the old status.
+      // Ignore this response if the user has opened or closed the store meanwhile: it may contain the old status.
       if (merchantStatus && !hasJustChanged()) set({ merchantStatus });
     },
 

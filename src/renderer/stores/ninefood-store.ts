@@ -14,7 +14,7 @@ interface NineFoodState extends MarketplaceState {
   disconnect: () => Promise<boolean>;
   /** Replaces 99Food's menu with ZarnFood's menu. */
   syncCatalog: () => Promise<boolean>;
-  /** Downloads 99Food's menu. With `wipeLocal` it replaces ZarnFood's menu, otherwise it is merged into that. */
+  /** Downloads 99Food's menu. If `wipeLocal` is true, it replaces ZarnFood's menu, otherwise the two are merged. */
   downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
   /** Changes the given settings. The others stay as they are. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;

@@ -17,7 +17,7 @@ export interface InAppNotification {
 }
 
 interface NotificationState {
-  /** All notifications, the newest first. */
+  /** The latest notifications, the newest first. */
   notifications: InAppNotification[];
   /** Adds a notification and returns its id. A later call can replace it by passing that id as `replacedId`. */
   addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>, replacedId?: string) => string;

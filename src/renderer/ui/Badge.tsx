@@ -6,7 +6,7 @@ import type { ReactNode } from 'react';
 export type Tone = 'neutral' | 'brand' | 'success' | 'warning' | 'danger' | 'info';
 
 export interface BadgeProps {
-  /** Picks the colour: a meaning such as `danger`, or an order status. Each has the same colour on every screen. */
+  /** A meaning such as `danger`, or an order status. It sets the colour, which is the same on every screen. */
   tone?: Tone | OrderStatus;
   /** Fills the whole badge with the colour, so that it can be seen across the room. */
   solid?: boolean;

@@ -16,8 +16,8 @@ export interface ComboboxProps<Value> {
   /** Shown when no option matches the typed text. */
   emptyText?: string;
   /**
-   * Called with the typed text when the back end does the search. All `options` are then shown without filtering. They
-   * must always include the chosen option, or the field can't show its name.
+   * Pass this function if the back end does the search. It gets the typed text. The field then shows all `options`
+   * without filtering them. They must always include the chosen option, or the field can't show its name.
    */
   onSearch?: (typed: string) => void;
   loading?: boolean;

@@ -15,7 +15,7 @@ export interface DialogProps {
   /** The dialog's buttons. The one that continues, such as "Salvar", comes last. */
   footer?: ReactNode;
   size?: 'sm' | 'md' | 'lg' | 'xl' | 'full';
-  /** Turns the dialog into a short question: the icon in a badge, centred text, no X, and buttons of equal width. */
+  /** With an icon, the dialog looks like a short question: icon in a badge, centred text, no X, equally wide buttons. */
   icon?: LucideIcon;
   /** The colour of the icon's badge. */
   tone?: Tone;
@@ -47,7 +47,7 @@ const SIZES = {
   full: 'h-full max-w-none',
 };
 
-/** A modal window above the page. It traps the focus and returns it to the former element when it closes. */
+/** A modal window above the page. The focus stays inside until the dialog closes, and then returns to where it was. */
 export function Dialog({ size = 'md', ...props }: DialogProps) {
   return (
     <Overlay

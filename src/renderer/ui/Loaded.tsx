@@ -7,7 +7,7 @@ import { SkeletonRows } from './Skeleton';
 export interface LoadedProps<Data> {
   /** The result of `useRequest`. */
   request: RequestState<Data>;
-  /** Shown until the first response arrives. It should be as large as the data, so that nothing moves then. */
+  /** Shown until the first response arrives. It should be as large as the data, so that the page doesn't jump then. */
   skeleton?: ReactNode;
   /** Draws the data. If a later reload fails, the last data stays on the screen. */
   children: (data: Data) => ReactNode;

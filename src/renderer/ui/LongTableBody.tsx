@@ -47,7 +47,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
   for (const index of [focused, heldIndex]) if (index >= 0 && index < rows.length) drawn.add(index);
 
   const indexes = [...drawn].sort((a, b) => a - b);
-  /** An empty row, as high as all the rows between `last` and `next` that aren't drawn. */
+  /** An empty row in place of the rows between `last` and `next`, which aren't drawn. It has the same total height. */
   const gap = (last: number, next: number) =>
     next - last > 1 && <tr aria-hidden style={{ height: (next - last - 1) * rowHeight }} />;
   const followFocus = {

@@ -13,7 +13,7 @@ export interface PaginationProps {
 /** Buttons for the previous and the next page. Nothing is drawn if there is only one page. */
 export function Pagination({ page, pageCount, onChange }: PaginationProps) {
   const lastPage = Math.max(1, pageCount);
-  // The last page may have become empty, for example after a deletion: then the new last page is shown.
+  // If the current page no longer exists, for example after a deletion, go to the last page.
   useEffect(() => {
     if (page > lastPage) onChange(lastPage);
   });

@@ -15,7 +15,9 @@ declare global {
 }
 
 const SCRIPT = 'https://widgets.ifood.com.br/widget.js';
-/** The id of this program at iFood. This one is provisional: iFood assigns the final id when ZarnFood is registered. */
+/**
+ * The id of this program at iFood. The value is provisional: iFood assigns the final one when it registers ZarnFood.
+ */
 const WIDGET_ID = '5f0a6c1e-8d43-4b7e-9c52-2e7b1f3d6a90';
 
 /**

@@ -117,8 +117,8 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
-  // Send the e-mail address only if it was edited in this form. Another window may have changed it meanwhile. Sending
-  // the old address would undo that change, and the owner couldn't sign in with the new one.
+  // Send the e-mail address only if it was edited in this form. If another window has changed it meanwhile, sending the
+  // old address would undo that change, and the owner couldn't sign in with the new one.
   const changes = changesOf(user, { name, email });
   return (
     <ProfileForm

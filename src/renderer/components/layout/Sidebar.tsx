@@ -34,7 +34,10 @@ interface SidebarProps {
 
 type Entry = Omit<NavItemProps, 'isExpanded' | 'onClick'>;
 
-/** A narrow column of icons at the left edge. When expanded, it covers a part of the page, which doesn't move. */
+/**
+ * A narrow column of icons at the left edge. When expanded, it also shows labels, and covers a part of the page instead
+ * of pushing the page aside.
+ */
 export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: SidebarProps) {
   const user = useAuthStore((state) => state.user);
   const mayManage = useMayManage();
@@ -105,7 +108,7 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
   );
 }
 
-/** The sidebar's entries by group, each with the number of things that need attention on its page. */
+/** The sidebar's links by group. A badge on a link says how many things need attention on that page. */
 function useEntries(): { group: string; entries: Entry[] }[] {
   const { activeOrdersCount, openTablesCount, stockAlertCount } = useSidebarCounts();
   const tableCalls = useTableCallStore(({ calls }) => calls.filter(({ acknowledged }) => !acknowledged).length);

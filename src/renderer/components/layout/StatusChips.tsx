@@ -89,7 +89,8 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
 /**
- * The AI attendant shows as active only while WhatsApp is connected, because it can't answer any customer otherwise.
+ * The text and the colour for the status of the AI attendant. It counts as active only while WhatsApp is connected,
+ * because it can't answer customers otherwise.
  */
 function useBotLook(aiEnabled: boolean): Look {
   const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {

@@ -29,7 +29,8 @@ export function describeNotice(notice: Notice): { title: string; description: st
 }
 
 /**
- * One entry for many orders that came at once. Separate entries would push all others out of the list under the bell.
+ * The texts of a single entry for many orders that came at once. With an entry for each order, the list under the bell
+ * would have no room for other notifications.
  */
 export const describeOrders = (count: number, first: number | string, last: number | string) => ({
   title: `${count} Novos Pedidos`,
@@ -57,8 +58,9 @@ function describeCancellation({ id, source, cancelledBy }: NoticeData['order_can
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
 /**
- * The toast for a notification, or undefined for kinds that aren't worth interrupting staff. If several of one kind
- * come at once, `count` says how many: one toast with the last one's details then stands for all of them.
+ * Returns the toast for a notification, or undefined if the notification isn't important enough to interrupt staff. If
+ * several notifications of one kind come at once, `count` is their number, and a single toast shows that number and the
+ * details of the last one.
  */
 export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
   const last = toastOfOne(notice);
@@ -140,7 +142,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        title: 'O backup falhou', // without the reason, which is in the list under the bell: this toast stays for hours
+        title: 'O backup falhou', // kept short, as this toast stays for hours. The list under the bell has the reason
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),
         duration: Infinity, // backups run at night, when nobody would see a short toast

@@ -33,7 +33,7 @@ function playFile(source: string, volume: number): Promise<void> {
 
 interface Tone {
   frequency: number;
-  /** When the tone starts, in seconds after the first one. `length` is in seconds, too. */
+  /** When the tone starts, in seconds after the first tone. `length` is in seconds, too. */
   start: number;
   length: number;
 }

@@ -21,9 +21,9 @@ export function useNotices(): void {
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
       on('system:reconnected', readAll),
-      // The sidebar shows how many chats wait for staff. The AI attendant may just have handed one over to them.
+      // Update the number of waiting chats in the sidebar: the AI attendant may just have handed a chat over to staff.
       on('conversation:updated', readChats),
-      // The AI attendant may have been switched off. The chats that it hasn't answered then wait for staff, too.
+      // Update the number of waiting chats: if the AI attendant was switched off, its unanswered chats wait for staff.
       on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),

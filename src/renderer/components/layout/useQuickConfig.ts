@@ -15,7 +15,7 @@ export interface QuickConfig {
   autoPrintKitchen: boolean;
 }
 
-/** The switches of the quick settings in the header. They show the settings as the back end has stored them. */
+/** The state of the switches in the header's quick settings, and a function that flips one of them. */
 export function useQuickConfig() {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
@@ -52,7 +52,7 @@ export function useQuickConfig() {
         return;
       case 'autoPrint':
         await configure({ global_auto_print: value });
-        // The printer's settings hold a copy of this switch, but only `global_auto_print` decides what is printed.
+        // Update the copy of this switch in the printer's settings. Only `global_auto_print` decides what is printed.
         return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });

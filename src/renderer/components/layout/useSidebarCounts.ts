@@ -5,7 +5,8 @@ import type { OrderStatus } from '@shared/types/values';
 
 const IN_PROGRESS: OrderStatus[] = ['new', 'confirmed', 'preparing', 'ready'];
 /**
- * In milliseconds. Browsers on the restaurant's network receive no events from the back end, so the counts are polled.
+ * How often the counts are loaded again, in milliseconds. Browsers on the restaurant's network need this, because they
+ * receive no events from the back end.
  */
 const POLL_MS = 30_000;
 

@@ -12,9 +12,8 @@ import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
 
 /**
- * A card that shows the progress of sending menu changes to iFood, 99Food and the web menu. It stands in the left
- * corner because it may stay for minutes, and buttons such as "save" are at the right. Clicks pass through it to the
- * page.
+ * A card that shows the progress of sending menu changes to iFood, 99Food and the web menu. It may stay for minutes, so
+ * it is in the left corner, where it doesn't cover buttons such as "save". Clicks pass through it to the page.
  */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();

@@ -52,8 +52,8 @@ export function followSync(
 }
 
 /**
- * The id of the toast that says whether the menu was sent to iFood, 99Food or the web menu. A page that shows its own
- * toast with this id replaces that one.
+ * The id of the toast that says whether the menu was sent to iFood, 99Food or the web menu. If a page shows a toast of
+ * its own with the same id, the two don't appear side by side.
  */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 

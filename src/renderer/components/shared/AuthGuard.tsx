@@ -74,7 +74,7 @@ async function signInSilently(reason: string): Promise<boolean> {
   }
 }
 
-/** Updates the session's user. The session stays stored for the next start only if it was stored before. */
+/** Updates the data of the signed-in user. Whether the session is kept for the program's next start doesn't change. */
 function confirmSession(user: SessionUser, token: string): void {
   const { setAuth, persisted } = useAuthStore.getState();
   setAuth(user, token, persisted);

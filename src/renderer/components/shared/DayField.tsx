@@ -9,7 +9,10 @@ interface DayFieldProps {
   onChange: (day: string) => void;
 }
 
-/** A date field that is never empty: `onChange` isn't called while the field is empty or the year is incomplete. */
+/**
+ * A date field that only reports complete dates: `onChange` isn't called while the field is empty or the year is
+ * incomplete. If the user leaves the field in that state, it shows the last complete date again.
+ */
 export function DayField({ label, value, onChange }: DayFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (

@@ -18,8 +18,8 @@ interface ErrorBoundaryState {
 const isUnloaded = ({ message }: Error): boolean => message.includes('dynamically imported module');
 
 /**
- * True if the program was updated while this window was open. The files of its pages have new names since, so the
- * window must be reloaded to find them.
+ * True if the program was updated while this window was open. The update has given the files of the pages new names, so
+ * the window must be reloaded to find them.
  */
 async function isOutdated(): Promise<boolean> {
   const script = document.querySelector('script[type=module]')?.getAttribute('src') ?? '';

@@ -133,7 +133,7 @@ const Hint = ({ keys, children }: { keys: string; children: ReactNode }) => (
 
 function useResults(typed: string): { results: Result[]; searching: boolean } {
   const query = useDeferredValue(typed.trim());
-  // Users also type an order number as the screens show it, "Pedido #12": only the number is searched.
+  // If the user types an order as the screens show it, such as "Pedido #12", search only for the number.
   const order = query.replace(/^(pedido)?\s*#?(?=\d)/i, '');
   // Only active orders: a result opens the order board, which doesn't show delivered ones.
   const orders = useRequest(

@@ -6,16 +6,16 @@ import { Check, Copy, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 interface QRCodeDisplayProps {
-  /** The address in the QR code. Empty until it is known. */
+  /** The URL in the QR code. Empty until it is known. */
   url: string;
   label?: string;
   /** The width and height of the QR code, in pixels. */
   size?: number;
-  /** Also shows the address as text, with a button to copy it. */
+  /** Also shows the URL as text, with a button to copy it. */
   showUrl?: boolean;
 }
 
-/** Shows an address as a QR code, for phones to scan. */
+/** Shows a URL as a QR code, for phones to scan. */
 export function QRCodeDisplay({ url, label, size = 200, showUrl = true }: QRCodeDisplayProps) {
   const picture = useRequest(IpcChannel.NETWORK_GENERATE_QR_CODE, url ? [{ url }] : null, { keepPrevious: true });
   return (

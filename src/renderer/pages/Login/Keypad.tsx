@@ -4,7 +4,7 @@ import { Delete } from 'lucide-react';
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9'];
 
 interface KeypadProps {
-  /** Called with a function that applies the pressed key to the text. */
+  /** Called when a key is pressed. `change` turns the typed text into the new text, for example by adding a digit. */
   onType: (change: (text: string) => string) => void;
 }
 

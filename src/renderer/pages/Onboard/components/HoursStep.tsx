@@ -12,7 +12,8 @@ import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
   const { invoke } = useIpc();
-  // Begin with the default hours, even if the restaurant's data was restored from the cloud: it has no opening hours.
+  // Begin with the default hours. Even if the restaurant was restored from the cloud, its opening hours weren't,
+  // because the cloud doesn't store them.
   const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {

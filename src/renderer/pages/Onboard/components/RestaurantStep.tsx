@@ -25,8 +25,8 @@ interface Profile {
 }
 
 /**
- * The form begins with the stored details. If the owner signed in to an existing account, these were restored from the
- * cloud.
+ * Returns the form's initial values: the stored details of the restaurant. If the owner signed in to an existing
+ * account, the details were restored from the cloud before.
  */
 const readProfile = (stored: Restaurant | undefined): Profile => ({
   name: stored?.name ?? '',
