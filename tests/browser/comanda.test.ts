@@ -58,7 +58,7 @@ async function signIn(): Promise<void> {
 const ordersOf = (tableNumber: number) => ask('tables:getOrders', tableNumber);
 const stockOfPizza = async () => (await ask('menu:getProduct', pizzaId))!.stockQuantity;
 
-test('a waiter takes an order, serves it and closes the bill, and the register has the right sums', async () => {
+test('a waiter takes a table’s order, serves it and closes the bill by phone, and the register contains all payments', async () => {
   await see('Insira seu PIN para acessar');
   expect(await findBarriers(page)).toEqual([]);
   await signIn();
@@ -127,7 +127,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   await see('Disponível');
 }, 60_000);
 
-test('an order that is sent again because its answer got lost reaches the kitchen once, even after a reload of the page', async () => {
+test('an order that the phone sends again after a lost response reaches the kitchen only once, even if the page was reloaded', async () => {
   await signIn();
   await pressTable(6);
   await press('Adicionar');
@@ -173,7 +173,7 @@ test('an order sent without a connection can be corrected, and is sent automatic
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('if an order reaches the kitchen after the waiter has started to correct it, the corrected one stays on the phone', async () => {
+test('if the kitchen gets an order while the waiter is correcting it, the waiter can send the correction as a second order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -218,7 +218,7 @@ test('if the guests have moved, the waiter chooses whether their new table or th
   for (const tableNumber of [1, 4]) await ask('tables:closeBill', { tableNumber, paymentMethod: 'pix' });
 }, 60_000);
 
-test('an answer from the login page of a Wi-Fi network counts as a lost connection', async () => {
+test('if a Wi-Fi network’s login page answers the app’s request, the app reports a lost connection', async () => {
   await ask('tables:addOrder', {
     tableNumber: 9,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -266,7 +266,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
-test('carts that an earlier version of the app has stored can be filled further, are sent, or show why they were refused', async () => {
+test('carts that an earlier version of the app has stored on the phone are still there after an update, and unsent orders are sent', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const sentBy = { user: null, session: null };
@@ -312,7 +312,7 @@ test('an order that is sent after its waiter has signed out still counts for tha
   await expect.poll(() => ordersOf(9), { timeout: 15_000 }).toMatchObject([{ externalCustomerName: 'Garçom: Rui' }]);
 }, 60_000);
 
-test('a cart left by mistake can be restored, and a refused order stays on the phone until the waiter discards it', async () => {
+test('a discarded cart can be restored, and a refused order stays on the phone until the waiter discards it', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');
@@ -355,7 +355,7 @@ test('a waiter whose session has expired must enter the PIN, and then gets the p
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('quick taps that open a table serve none of its orders, and quick taps on two orders serve both', async () => {
+test('a double tap that opens a table doesn’t mark its order as served, and two orders can be served in quick succession', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
   for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();
@@ -446,7 +446,7 @@ test('the transfer dialog of a remote counter shows that a table has just been o
   expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
-test('an order that a remote counter is sending can’t be changed any more', async () => {
+test('while a remote counter is sending an order, its items can’t be changed', async () => {
   page = await openPage(`${address}/pdvremoto/#/pos?mode=table&table=9&origin=/tables`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');
@@ -463,7 +463,7 @@ test('an order that a remote counter is sending can’t be changed any more', as
   expect(await ordersOf(9)).toHaveLength(before.length + 1);
 });
 
-test('the kitchen’s address asks for the PIN first, and staff see only the pages and buttons that they may use', async () => {
+test('in a browser, the kitchen display asks for the PIN first, and staff see only the pages and buttons that they may use', async () => {
   const refused: string[] = [];
   page = await openPage('about:blank');
   page.on('response', (response) => {

@@ -45,7 +45,7 @@ const answers = () =>
 const answered = (text: string) =>
   expect.poll(answers, { timeout: 15_000 }).toContainEqual(expect.stringContaining(text));
 
-test('after the pairing the AI attendant answers; staff take the chat over, sell, and give it back', async () => {
+test('staff can take over a WhatsApp chat from the AI attendant, sell the cart in it, and hand the chat back', async () => {
   await page.locator('img[alt="WhatsApp QR Code"]').wait();
   expect(await findBarriers(page)).toEqual([]);
   whatsapp.scan();
@@ -102,7 +102,7 @@ test('after the pairing the AI attendant answers; staff take the chat over, sell
   await expect.poll(() => answers().length, { timeout: 15_000 }).toBeGreaterThan(countBefore);
 });
 
-test('a message that can’t be sent stays with its reason until staff send it again', async () => {
+test('a message that can’t be sent stays in the chat, with the reason, until staff send it again', async () => {
   whatsapp.drop();
   await expect.poll(() => ask('zarnzap:getSessionStatus')).not.toMatchObject({ status: 'CONNECTED' });
   await message().fill('Seu pedido está pronto');
@@ -122,7 +122,7 @@ test('a message that can’t be sent stays with its reason until staff send it a
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('a file is sent with its caption, and a half-written answer stays in its field', async () => {
+test('a file is sent with its caption, and a half-written message stays in the message field', async () => {
   await message().fill('Pode vir');
   const [chooser] = await Promise.all([page.waitForFileChooser(), press('Anexar arquivo')]);
   await chooser.accept([import.meta.filename]);
@@ -132,7 +132,7 @@ test('a file is sent with its caption, and a half-written answer stays in its fi
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('while the AI attendant is off, no chat is marked as the attendant’s; a chat opens at its first unread message', async () => {
+test('while the AI attendant is off, no chat is labelled as answered by it; a chat opens at its first unread message', async () => {
   await ask('restaurant:update', { aiEnabled: false });
   for (let number = 1; number <= 20; number++)
     whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });

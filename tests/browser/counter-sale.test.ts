@@ -96,7 +96,7 @@ async function until(orderId: number, status: OrderStatus): Promise<void> {
 }
 
 test(
-  'all sums of the register are right when it is closed after one sale and one cancelled sale',
+  'a cancelled sale changes neither the stock nor the register’s sums, and closing the register shows the missing cash',
   { timeout: 60_000 },
   async () => {
     await open('/orders');
@@ -237,7 +237,7 @@ test('if staff leave the screen while a sale is being sent, it is recorded once 
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test("a click on a message's close button is ignored while the message moves, so its unsent order can still be recovered", async () => {
+test('a click on a toast’s close button is ignored while the toast moves, so its unsent order can still be recovered', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');

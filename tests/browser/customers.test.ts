@@ -28,7 +28,7 @@ const type = (label: string, text: string) => page.locator(`::-p-aria([name="${l
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const find = async (search: string) => (await ask('customers:list', { search })).data[0]!;
 
-test('choosing a filter shows the first page of its result, and a link can choose one while the page is open', async () => {
+test('choosing a customer filter, also by a link to the open page, shows the first page of the matching customers', async () => {
   await see('15 na lista');
   await press('Próxima página');
   await see('Página 2 de 2');
@@ -43,7 +43,7 @@ test('choosing a filter shows the first page of its result, and a link can choos
   await see('Página 1 de 2');
 });
 
-test('saving a profile stores the changed fields and the typed address, and keeps what others have changed meanwhile', async () => {
+test('saving a customer stores only the edited fields, and keeps a name that another window has changed meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
   await type('Notas Internas', 'Sem cebola');

@@ -64,7 +64,7 @@ test('a manager can confirm the sums of a closed cash session only with the righ
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('a new bill appears in the books, where entries from the register and from sales cannot be deleted', async () => {
+test('an expense entered on the finance page can be deleted, but entries from the register and from sales cannot', async () => {
   await openTab('Lançamentos & Repasses');
   await press('Novo Lançamento');
   await fill('Descrição', 'Aluguel');

@@ -106,7 +106,7 @@ async function asksForSignIn(page: Page): Promise<boolean> {
 }
 
 test(
-  'signing in to an existing account restores the restaurant from the cloud, and the wizard completes it',
+  'signing in to an existing account in the setup wizard restores the restaurant’s details and menu from the cloud',
   { timeout: 90_000 },
   async () => {
     const page = await start();
@@ -213,7 +213,7 @@ test(
   },
 );
 
-test("an unreadable cloud menu doesn't stop the registration, and once it is readable, the owner chooses a menu", async () => {
+test('an owner can set up ZarnFood while the menu in the cloud is unreadable, and chooses between the two menus later', async () => {
   const [account] = central.accounts;
   const { menu } = account!;
   account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };

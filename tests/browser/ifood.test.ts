@@ -136,7 +136,7 @@ test('staff see the photo of a dispute, propose a refund, and accept the cancell
   expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
 });
 
-test('a delivery is finished only with the code that the customer knows', async () => {
+test('an iFood order can be marked as delivered only with the customer’s code', async () => {
   const order = ifood.orders.placeOrder();
   ifood.orders.sendEvent(order.id, 'DELIVERY_DROP_CODE_REQUESTED', { handshakeValidationType: 'CODE' });
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
@@ -158,7 +158,7 @@ test('a delivery is finished only with the code that the customer knows', async 
   await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
 });
 
-test('a cancelled order comes back to the kitchen if iFood refuses the cancellation', async () => {
+test('a cancelled order appears on the kitchen display again if iFood refuses the cancellation', async () => {
   const order = ifood.orders.placeOrder();
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
   await expect.poll(async () => (await lookForNews(), (await stored())?.status)).toBe('confirmed');

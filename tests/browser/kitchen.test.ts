@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the board, marked a
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('a list requested before a cancellation doesn’t bring the cancelled order back', async () => {
+test('an order list that was requested before a cancellation doesn’t add the cancelled order to the board a second time', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

@@ -294,7 +294,7 @@ test('answering a guest’s call opens the table with that number, and paying th
   await page.waitForFunction(() => !document.querySelector('#table-calls'));
 });
 
-test('a browser on the network is sent to the PIN sign-in from every address', async () => {
+test('a browser on the network is sent to the PIN sign-in, whatever page it opens', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
   // Block bridge.js, which connects the program's own windows to the back end. Browsers on the network don't have it.
@@ -306,7 +306,7 @@ test('a browser on the network is sent to the PIN sign-in from every address', a
   }
 });
 
-test('a window from before a program update reloads itself when a page’s file has a new name', async () => {
+test('a window that was open during a program update reloads itself if it can’t load a page’s file any more', async () => {
   const browser = await openPage(`${hub.url}#/customers`);
   await browser.waitForSelector('aside');
   await browser.setRequestInterception(true);
@@ -333,7 +333,7 @@ test('the administrator can change their name in the profile', async () => {
   await element('Perfil de Ana Lima admin').wait();
 });
 
-test('a team member can only sign out in the profile, which deletes the stored session', async () => {
+test('a team member’s profile offers nothing but signing out, which deletes the stored session', async () => {
   await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
   await open('/kitchen');
   await page.waitForSelector('aside', { hidden: true });

@@ -214,7 +214,7 @@ test('a list of a thousand products renders only the visible ones, and scrolls t
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a price typed in the dialog replaces an unsaved adjustment, and dragged categories keep their order', async () => {
+test('a price typed in the product’s dialog replaces an unsaved price adjustment, and dragged categories keep their new order', async () => {
   const categories = await ask('menu:getCategories');
   const [first, second] = categories.map(({ name }) => name);
   const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;

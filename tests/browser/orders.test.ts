@@ -65,7 +65,7 @@ test('a pickup order can be moved through all steps on the board and is paid whe
   await page.keyboard.press('Escape');
 });
 
-test('a cancelled order disappears from the board; advancing an order that was cancelled elsewhere shows an error', async () => {
+test('a cancelled order disappears from the board; advancing an order that another window has cancelled shows an error', async () => {
   const id = await createOrder({ orderType: 'delivery', paymentStatus: 'paid', paymentMethod: 'pix' });
   await press(`Abrir pedido ${id}`);
   await press('Cancelar Pedido');
@@ -109,7 +109,7 @@ test('a click on a card that has just moved under the pointer is ignored, but a 
   await isGone(newer);
 });
 
-test('an unpaid delivery needs a known payment method and cannot be paid twice', async () => {
+test('an unpaid delivery order can’t be finished without a payment method, and can’t be paid twice', async () => {
   const id = await createOrder({ orderType: 'delivery', status: 'delivering', paymentMethod: 'card_delivery' });
   await press(`Abrir pedido ${id}`);
   await press('Avançar para Entregue');

@@ -182,7 +182,7 @@ test('the list of movements and its CSV file show what has changed the stock, an
   expect(exported[2]).toContain(',Cola lata,Venda Direta,21,-1,20,un,2.4375,Sistema,');
 });
 
-test('a product that runs low is ordered from its preferred supplier, and Escape keeps a half-edited draft', async () => {
+test('a product that runs low is ordered from its preferred supplier, and Escape doesn’t discard an edited purchase order', async () => {
   await ask('menu:updateProduct', { id: cola.id, minStockThreshold: 20 });
   await openTab('Compras & Fornecedores');
   await press('Reposição Inteligente');
@@ -213,7 +213,7 @@ test('a product that runs low is ordered from its preferred supplier, and Escape
   await press('Cancelar');
 });
 
-test('two identical quick entries in a row both enter the stock', async () => {
+test('entering the same delivery of goods twice in a row adds both to the stock', async () => {
   await page.locator('::-p-aria([name="Entrada Manual Rápida"][role="radio"])').click();
   for (const total of [11, 12]) {
     await choose('Bala de goma', 'Insumo / Produto');

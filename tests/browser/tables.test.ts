@@ -55,7 +55,7 @@ const waitForField = (label: string) =>
     label,
   );
 
-test('a table orders, pays a part, returns a drink, moves and pays the rest', { timeout: 60_000 }, async () => {
+test('guests pay exactly the rest of a bill after paying a part and changing tables', { timeout: 60_000 }, async () => {
   await open('/tables');
   await control('Mesa 5, Disponível').wait();
   expect(await findBarriers(page)).toEqual([]);

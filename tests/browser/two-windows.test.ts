@@ -80,7 +80,7 @@ test('an open bill is updated when another window changes the service fee', asyn
   await page.keyboard.press('Escape');
 });
 
-test('switching one coupon off keeps another one off that a second window has switched off meanwhile', async () => {
+test('switching off one coupon doesn’t switch on another one that a second window has switched off meanwhile', async () => {
   const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
   await ask('digitalMenu:saveCoupons', [
     { ...coupon, id: '1', code: 'SEXTOU' },
@@ -140,7 +140,7 @@ test('saving a dish’s description keeps the price and the options that another
   });
 });
 
-test('a delivery sale follows its customer: it shows their new address, and none once they are deleted', async () => {
+test('an open delivery sale shows the customer’s new address at once, and asks for another customer if they are deleted', async () => {
   const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
   const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
   await open('#/pos?type=delivery');

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 
 import { errorText, rethrowWithPrefix, orReason, orThrow, orToast } from './errors';
 
-test('errorText removes technical prefixes, translates known codes, and uses the fallback for errors of the browser', () => {
+test('errorText returns a Portuguese message for the user, or the fallback if the error contains none', () => {
   expect(errorText(new Error("Error invoking remote method 'auth:login': Error: Senha incorreta"))).toBe(
     'Senha incorreta',
   );
@@ -16,7 +16,7 @@ test('errorText removes technical prefixes, translates known codes, and uses the
   }
 });
 
-test('a successful request removes the toasts of its earlier failure and of invalid input, but no others', async () => {
+test('when a request succeeds, the toasts about its earlier failure and about invalid input disappear, but no others', async () => {
   vi.stubGlobal('requestAnimationFrame', () => 0);
   const refused = { success: false, error: 'Sem conexão' } as const;
   await orToast(Promise.resolve(refused), 'Erro ao imprimir');

@@ -39,7 +39,7 @@ test('a browser sends its session token with each request', async () => {
   });
 });
 
-test('a browser waits five minutes for a response, but gives up if the computer no longer answers /status', async () => {
+test('a browser’s request may take minutes, but fails as soon as the back end no longer answers /status', async () => {
   vi.useFakeTimers();
   let isSilent = false;
   const fetchAs = (address: string, { signal }: RequestInit) =>

@@ -7,11 +7,11 @@ test.each([
   ['2026-01-31', 1, '2026-02-01', '2026-02-28'], // there is no 31 February
   ['2026-01-15', -1, '2025-12-01', '2025-12-31'],
   ['2028-03-31', -1, '2028-02-01', '2028-02-29'],
-])('the month of %s plus %i months lasts from %s to %s', (day, monthsLater, startDate, endDate) => {
+])('monthOf("%s", %i) returns the month from %s to %s', (day, monthsLater, startDate, endDate) => {
   expect(monthOf(day, monthsLater)).toEqual({ startDate, endDate });
 });
 
-test('dayAfter works across months, and on a day that starts at 1:00 because of daylight saving time', () => {
+test('dayAfter returns the neighbouring day, also in another month, and if the clocks change at midnight', () => {
   expect(dayAfter('2026-03-01', -1)).toBe('2026-02-28');
   expect(dayAfter('2018-11-03', 1)).toBe('2018-11-04');
 });

@@ -63,7 +63,7 @@ test('a slow response for one chat doesn’t show its messages and cart in the c
   expect(store()).toMatchObject({ messages: [], activeSession: null, loading: false });
 });
 
-test('a message that can’t be sent stays on the screen with the reason, doesn’t stop the next ones, and can be sent again', async () => {
+test('a message that can’t be sent doesn’t hold up the next ones, and is kept until staff send it again', async () => {
   await store().selectConversation(BIA);
   const sent: string[] = [];
   let isConnected = false;
@@ -86,7 +86,7 @@ test('a message that can’t be sent stays on the screen with the reason, doesn�
   expect(sent).toEqual(['Oi', 'Tudo bem?', 'Sai já']);
 });
 
-test('a change of the cart shows at once, survives an older response, and is undone if it can’t be stored', async () => {
+test('the screen shows the latest change of a chat’s cart, even before it is stored, unless storing it fails', async () => {
   await store().selectConversation(BIA);
   const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
   const quantity = () => store().activeSession?.cart[0]?.quantity;
@@ -109,7 +109,7 @@ test('a change of the cart shows at once, survives an older response, and is und
   expect(quantity()).toBe(3);
 });
 
-test('deleting old messages closes the open chat if it was deleted', async () => {
+test('deleting old chats closes the open one if it was among them, and returns the reason if it fails', async () => {
   await store().selectConversation(BIA);
   answers['conversations:clear'] = () => ({ success: true, deletedCount: 12 });
   answers['conversations:list'] = () => [conversation(RUI)];

@@ -26,7 +26,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('after the user closes the store, responses that still call it open are ignored for a minute', async () => {
+test('after the user has closed the iFood store, responses that still report it as open are ignored for a minute', async () => {
   let answer!: (status: unknown) => void;
   answers['ifood:getMerchantStatus'] = () => new Promise((resolve) => (answer = resolve));
   const early = store().fetchMerchantStatus();
@@ -44,7 +44,7 @@ test('after the user closes the store, responses that still call it open are ign
   expect(store().merchantStatus).toBe('open');
 });
 
-test('if iFood refuses to close the store, it shows as open again, with the reason', async () => {
+test('if iFood refuses to close the store, the screen shows the store as open again, with the reason', async () => {
   useIfoodStore.setState({ merchantStatus: 'open' });
   answers['ifood:setMerchantStatus'] = () => ({ success: false, error: 'Loja bloqueada' });
   expect(await store().setMerchantStatus('close')).toBe(false);
