@@ -339,7 +339,7 @@ describe('paying an order', () => {
     [{}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
     [{}, { discount: 99 }, { total: 0 }],
     [{ paymentMethod: 'pix' }, {}, { paymentMethod: 'pix', total: 50 }],
-    // A marketplace's total may have a rounding error.
+    // A marketplace's total may have a rounding error, which is removed when the order is paid.
     [{ source: 'ifood', total: 33.989999999999995 }, { billTotal: 33.989999999999995 }, { total: 33.99 }],
     // A marketplace's own fees and discounts are included in `total`, but in none of the other columns.
     [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],

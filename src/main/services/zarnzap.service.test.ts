@@ -193,7 +193,7 @@ describe('messages from customers', () => {
     await vi.waitFor(() => expect(db.select().from(orders).all()).toHaveLength(1), 5000);
     whatsapp.remove(phone, confirmed);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 5000);
-    await isQuiet(); // the answer is stored only after the customer has it
+    await isQuiet(); // wait until the answer is stored, too
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 

@@ -50,7 +50,9 @@ export interface AiContext {
 
 export const DEFAULT_BOT_NAME = 'Atendente Virtual';
 
-/** Reads what the model must know from the database. `toAnswer` are the ids of the messages that it is to answer. */
+/**
+ * Reads the data for the AI model from the database. `toAnswer` are the ids of the messages that the model must answer.
+ */
 export function buildContext(conversationId?: number, toAnswer: number[] = []): AiContext {
   const restaurant = restaurantService.get();
   const hours = readHours(restaurant?.openingHours);

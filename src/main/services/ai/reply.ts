@@ -145,7 +145,10 @@ const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bvale\b|voucher/, 'voucher'],
 ];
 
-/** The code of a payment method, by which the register adds up payments. A text that fits no code stays as it is. */
+/**
+ * Converts a customer's words for a payment method to its code: "no PIX" becomes "pix". The register adds up payments
+ * by these codes. A text that names no known method stays as it is.
+ */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
   const [pattern, code] = PAYMENT_WORDS.find(([each]) => each.test(said)) ?? [];

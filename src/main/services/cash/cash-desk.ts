@@ -16,8 +16,8 @@ import { cashierService } from '../cashier.service';
 type Request<Channel extends keyof CashChannels> = NonNullable<Parameters<CashChannels[Channel]>[0]>;
 
 /**
- * The register as the screens use it. To open or close it, or to move money, staff enter their PIN. The results contain
- * labels in Portuguese for the screens.
+ * Handles the screens' requests to the register. To open or close it, or to move money, staff must enter their PIN. The
+ * results contain labels in Portuguese for the screens.
  */
 class CashDesk {
   async open({ pin, initialFloat }: Request<'cash:open'>): Promise<CashSession> {

@@ -57,8 +57,8 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
 });
 
 test('a status that the marketplace keeps refusing is given up after about a minute: staff are notified, and the next status is sent', async () => {
-  // The first answer must be `later` and not a timeout: after a timeout, `declined` would mean that the marketplace
-  // already has the status.
+  // The marketplace answers `later` at first, and then always `declined`. The first attempt mustn't time out: after a
+  // timeout, `declined` would mean that the marketplace has the status already.
   const answers: StatusAnswer[] = ['later'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {

@@ -98,7 +98,7 @@ export function startOutbox(): void {
 
 let isScheduled = false;
 
-/** Processes the outbox as soon as the current code has finished. Several calls until then have the effect of one. */
+/** Processes the outbox as soon as the current code has finished. Several calls in a row start it only once. */
 function processSoon(): void {
   if (isScheduled) return;
   isScheduled = true;

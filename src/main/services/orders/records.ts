@@ -86,7 +86,7 @@ function addLines(found: OrderWithCustomer[]): OrderDetails[] {
     lines.map((line): OrderLine => ({
       ...line,
       extras: extrasByLine.get(line.id) ?? [],
-      // A marketplace's item that matches no product on our menu has to be cooked, too.
+      // If a marketplace's item matches no product on our menu, assume that the kitchen has to prepare it.
       needsPreparation: line.needsPreparation ?? true,
     })),
     ({ orderId }) => orderId,

@@ -99,7 +99,8 @@ export function wrapText(text: string, room: number): string[] {
 }
 
 /**
- * Wraps all lines to the paper's width. If the document is too long, lines in its middle are left out: the total stays.
+ * Wraps all lines to the paper's width. If the document is too long, lines in its middle are left out, so that the
+ * total at its end still prints.
  */
 export function fitPaper(document: Line[], columns: number): Line[] {
   const lines = document.flatMap((line) => fitLine(line, columns));

@@ -60,7 +60,7 @@ export async function say(
 /** The messages that staff are sending at this moment, by the id of the chat. */
 const sentByStaff = new Map<number, Promise<void>>();
 
-/** Sends an answer of the staff. All messages that the customer had written before count as answered then. */
+/** Sends an answer of the staff, and then marks all messages as answered that the customer had written before it. */
 export async function answerAsStaff({ id, lastMessageId }: Chat, send: () => Promise<void>): Promise<void> {
   // Messages that arrive while this one is being sent stay unanswered.
   const sent = send().then(() => markAnswered(id, lte(messages.id, lastMessageId ?? 0)));

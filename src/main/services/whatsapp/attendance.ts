@@ -110,7 +110,7 @@ async function readOut(messageId: number): Promise<string> {
   return wordsOf(db.select().from(messages).where(eq(messages.id, messageId)).get()!);
 }
 
-/** Answers the messages that came while the program or WhatsApp was off. */
+/** Lets the AI attendant answer messages that are still unanswered because the program or WhatsApp was off. */
 export function resume(): void {
   const left = db
     .select({ id: messages.conversationId, sentAt: sql<string>`max(${messages.sentAt})` })

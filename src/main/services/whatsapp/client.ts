@@ -17,7 +17,7 @@ export interface IncomingMessage {
   type: MessageType;
   /** The text, or the caption of a file. */
   text: string;
-  /** Set if this isn't a message, but the news that the customer has deleted the message with this id for everyone. */
+  /** The id of an earlier message that the customer has now deleted for everyone. Missing for a normal message. */
   deletes?: string;
   file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
   /**
@@ -35,7 +35,7 @@ export interface OutgoingFile {
 }
 
 export interface OutgoingMessage {
-  /** A retry has the same id, so the customer gets the message once. */
+  /** A retry must have the same id, so that the customer gets the message only once. */
   id: string;
   content: string | OutgoingFile;
 }

@@ -45,7 +45,10 @@ export function allowRepeat(address: string): void {
 /** A random message id, in the form that WhatsApp's own programs use. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
-/** Makes the same message id from the same key, even after a restart. So the customer gets a repeated message once. */
+/**
+ * Makes a message id from a key. The same key always gives the same id, even after a restart, so a customer gets a
+ * message only once if it is sent again.
+ */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;

@@ -38,7 +38,7 @@ export class WhatsAppService {
   /** Called for each message from a customer. */
   onMessage: (message: IncomingMessage) => void = () => {};
   onOpen: () => void = () => {};
-  /** Called when the pairing has ended: somebody removed this computer on the phone, or WhatsApp did. */
+  /** Called when the pairing has ended, because staff have removed this computer on the phone, or WhatsApp has. */
   onUnlinked: () => void = () => {};
 
   private status: WhatsAppStatus = 'DISCONNECTED';

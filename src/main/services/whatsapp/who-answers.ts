@@ -2,7 +2,7 @@
  * Who answers a WhatsApp chat: the AI attendant or the staff? This file holds the rules.
  *
  * The chat's `status` names who answers:
- * - `bot`: the attendant, while it is switched on. While it is off, staff do.
+ * - `bot`: the attendant, while it is switched on. While it is off, staff answer.
  * - `transferred`: the staff. They were called, and `handOverReason` says why, until they have answered.
  * - `active`: the staff. They have taken the chat over, or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
@@ -139,8 +139,8 @@ const COUNTED_FOR_MS = 10 * 60_000;
 const answerCounts = new Map<string, { since: number; count: number }>();
 
 /**
- * Counts one more answer to this customer. True if there were too many in ten minutes: a robot is writing, and the two
- * would never stop answering each other.
+ * Counts one more answer to this customer. True if there were too many in ten minutes: the customer is probably a
+ * robot, and the robot and the AI attendant would never stop answering each other.
  */
 export function exceedsAnswerLimit(chat: Chat): boolean {
   const known = answerCounts.get(addressOf(chat));
