@@ -59,7 +59,7 @@ function useFirstRun() {
       });
   }, [initialize, invoke]);
 
-  // As soon as a user signs in, the first run is over.
+  // When a user signs in, the restaurant has an account, so the setup wizard isn't needed any more.
   const [lastUser, setLastUser] = useState(user);
   if (user !== lastUser) {
     setLastUser(user);

@@ -8,7 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-// ErrorBoundary reports rendering errors together with the component stack. React's own console line is switched off,
-// because the error tracker would report it first, without the stack, and then skip the better report as a repetition.
+// Switch off React's own console line about a rendering error. The error tracker would report that line first, without
+// the component stack, and then skip the better report of ErrorBoundary as a repetition.
 const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
 root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

@@ -107,7 +107,7 @@ test('a waiter takes a table’s order, serves it and closes the bill by phone, 
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');
   await see('A conta mudou: agora são R$ 66,70. Confira com o cliente.');
-  await see('R$ 126,63'); // the change for R$ 200.00: R$ 66.70 are left to pay, and 10% service on them
+  await see('R$ 126,63'); // the change: R$ 200.00 minus the remaining R$ 66.70 and 10% service on them
   await press('Finalizar');
   await see('Troco: R$ 126,63');
   await see('0 Ocupadas');

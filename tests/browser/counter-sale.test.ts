@@ -47,7 +47,9 @@ const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait()
 const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 
-/** Presses "Recuperar" in a message. While the pointer is over it, the message neither moves nor disappears. */
+/**
+ * Presses "Recuperar" in a toast. The pointer is moved over the toast first, so that it neither moves nor disappears.
+ */
 async function recover(): Promise<void> {
   await page.locator('::-p-aria([name="Recuperar"][role="button"])').hover();
   await press('Recuperar');
@@ -141,9 +143,9 @@ test(
     await press('RETIRADO pedido 1');
     await until(1, 'delivered');
 
-    // The second sale uses only clicks. It is a drink that needs no preparation, and then it is cancelled.
+    // The second sale uses only clicks. It contains only a drink, which needs no preparation, and is cancelled later.
     await open('/pos');
-    // Click the product's card: a message about the last sale may still contain the same name.
+    // Search for the name only in the products' cards, because a toast about the last sale may contain it, too.
     await page.locator('[data-tile] ::-p-text(Cola)').click();
     await seeControl('Quantidade de Cola');
     await press('RECEBER E FINALIZAR');
@@ -197,7 +199,8 @@ test(
     await recover();
     await see('Rua Nova, 7');
 
-    // The sale is recorded, but its answer gets lost. Recovered and sent again, it must not create a second order.
+    // Simulate that the sale is recorded, but the response gets lost. When staff recover the sale and send it again, no
+    // second order may be created.
     await ask('cash:open', { pin: '1234' });
     await loseNextAnswer('pos:finalize');
     await press('REGISTRAR ENTREGA');

@@ -82,7 +82,8 @@ test('iFood’s menu is imported, and an upload adds the dishes that were create
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
 test('staff see the photo of a dispute, propose a refund, and accept the cancellation after the customer refuses', async () => {
-  // ZarnFood fetches events only for the selected store. The test server opens the disputes at its first store.
+  // Select the test server's first store, because the disputes are opened there. ZarnFood fetches events only for the
+  // selected store.
   await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
   const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
   const dispute = ifood.orders.openDispute(cold.id);
@@ -101,7 +102,7 @@ test('staff see the photo of a dispute, propose a refund, and accept the cancell
   await press('RECUSAR DISPUTA');
   await element('Motivo da recusa').fill('Saiu quente daqui');
   await page.locator('button ::-p-text(Atrasou)').click();
-  // The deadline has passed, but iFood may still accept an answer.
+  // The deadline has passed, but staff can still answer, because iFood may accept a late answer.
   await page.locator('[role=timer] ::-p-text(0m 00s)').wait();
   await see('PROPOR MAIS TEMPO');
   await page.locator('button ::-p-text(A pizza chegou fria)').click();

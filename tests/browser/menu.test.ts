@@ -64,7 +64,7 @@ async function readMenu() {
 }
 
 test('a menu can be created, priced, sorted, exported, deleted and imported again', async () => {
-  // A product needs a category, so with none yet, "Novo Produto" first opens the category's dialog.
+  // A product needs a category. There is none yet, so "Novo Produto" first opens the dialog for a new category.
   await press('Novo Produto');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
@@ -82,7 +82,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await element('Obrigatório').click();
   await press('Adicionar Opção');
   await fill('Nome da opção', 'Massa fina');
-  // The group has no name: saving opens the tab with that mistake, although another tab is shown.
+  // The option group has no name. If another tab is open when staff save, the tab with this mistake opens.
   await page.locator('[role=tab] ::-p-text(Informações Básicas)').click();
   await press('Salvar Produto');
   await see('Nome do grupo obrigatório');
@@ -120,7 +120,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await press('Reajustar');
   await see('Preços reajustados em memória!');
   await drag('Calabresa', 'Margherita');
-  // Another computer adds a product before the new order is saved.
+  // Another computer adds a product before the new sequence of the products is saved.
   await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
   await press('Salvar');
   await see('Alterações salvas e sincronizadas!');

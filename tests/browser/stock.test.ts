@@ -236,7 +236,7 @@ test('boxes on an invoice are converted, and enter the stock as single cans', as
   const { id } = await ask('purchase:createFromNFe', { parsedNFe, matches });
   const before = (await stock())['Cola lata']!;
   await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
-  // The list first shows the old orders, so wait for the row of the new one.
+  // The list first shows only the older purchase orders, so wait for the row of the new one.
   await page.locator(`::-p-xpath(//tr[contains(., "#${id}")]//button[. = "Dar Entrada"])`).click();
   await see('O pedido está em CX, e o estoque em un.');
   await press('Confirmar Entrada');
@@ -245,7 +245,7 @@ test('boxes on an invoice are converted, and enter the stock as single cans', as
   await retype('Quantos un há em 1 CX', '12');
   await press('Converter');
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido está em CX'));
-  // If staff empty the cost field, the order's cost counts and not 0.
+  // If staff empty the cost field, the cost in the purchase order is used instead of 0.
   await retype('Custo unitário de Cola lata', '');
   await type('', 'Backspace');
   await press('Confirmar Entrada');

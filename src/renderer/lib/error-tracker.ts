@@ -163,7 +163,7 @@ export class ErrorTracker {
           stackTrace: error?.stack ?? null,
         });
       } catch {
-        // An error in this function must not break the page that wanted to log something.
+        // Ignore an error in this function, so that it doesn't break the page that wanted to log something.
       }
     };
   }

@@ -58,8 +58,8 @@ async function orShow<Answer>(
   describe: (error: unknown) => string,
   options?: ToastOptions,
 ): Promise<Succeeded<Answer> | false> {
-  // A request that succeeds removes the toast of its earlier failure, which has the same id. Pass an id of your own if
-  // several requests with the same title may fail and each needs its own toast.
+  // By default, the title is the id of the toast. If the request is repeated and succeeds, the toast is removed by this
+  // id. If several requests have the same title and each needs its own toast, give them different ids.
   const id = options?.id ?? what;
   try {
     const answer = await orThrow(request);

@@ -1,6 +1,6 @@
 /**
- * Returns a function that gives each request an id, by which the back end recognises a repeated one. If the response
- * was lost and the same request is sent again, it has the same id and counts once. A changed request gets a new id.
+ * Returns a function that gives each request an id. If the response was lost and the same request is sent again, it has
+ * the same id, so that the back end doesn't carry it out twice. A changed request gets a new id.
  */
 export function requestIds(): (request: object) => string {
   let content = '';

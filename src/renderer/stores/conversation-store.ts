@@ -97,7 +97,10 @@ interface ConversationState {
 let pollTimer: ReturnType<typeof setInterval> | undefined;
 
 export const useConversationStore = create<ConversationState>()((set, get) => {
-  /** The ids of messages that were counted as unread. Each message is announced twice: as a message and as a notice. */
+  /**
+   * The ids of the messages that were counted as unread. Each message arrives twice, as a message and as a
+   * notification, but must count only once.
+   */
   const seen = new Set<number>();
   /**
    * How many changes of carts were made on this screen. If the number has risen while a cart was being read from the

@@ -25,7 +25,7 @@ type NewTableCall = Omit<TableCall, 'id' | 'timestamp' | 'acknowledged' | 'table
 interface TableCallState {
   /** The newest call first. */
   calls: TableCall[];
-  /** Adds a call. It replaces an unanswered one of the same table and type. */
+  /** Adds a call. If an unanswered call of the same table and type exists, the new one replaces it. */
   addCall: (call: NewTableCall) => void;
   acknowledgeCall: (id: string) => void;
   acknowledgeByTable: (tableNumber: string | number) => void;

@@ -25,7 +25,7 @@ export interface ComboboxProps<Value> {
   name?: string;
   onBlur?: () => void;
   ref?: Ref<HTMLInputElement>;
-  /** The input's name for screen readers. Required outside a Field, whose label names it otherwise. */
+  /** The input's name for screen readers. Only needed outside a Field, because a Field's label names its input. */
   'aria-label'?: string;
   className?: string;
 }

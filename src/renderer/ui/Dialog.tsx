@@ -15,7 +15,9 @@ export interface DialogProps {
   /** The dialog's buttons. The one that continues, such as "Salvar", comes last. */
   footer?: ReactNode;
   size?: 'sm' | 'md' | 'lg' | 'xl' | 'full';
-  /** With an icon, the dialog looks like a short question: icon in a badge, centred text, no X, equally wide buttons. */
+  /**
+   * With an icon, the dialog looks like a short question: icon in a badge, centred text, no X, equally wide buttons.
+   */
   icon?: LucideIcon;
   /** The colour of the icon's badge. */
   tone?: Tone;

@@ -10,7 +10,7 @@ export interface ErrorStateProps {
   className?: string;
 }
 
-/** An error message in place of the part of a screen whose data couldn't be loaded. The rest of it stays usable. */
+/** An error message in place of a part of the screen whose data couldn't be loaded. The other parts stay usable. */
 export function ErrorState({ message, onRetry, className }: ErrorStateProps) {
   return (
     <div

@@ -19,7 +19,10 @@ export interface FormFieldProps<Values extends FieldValues, Name extends FieldPa
   children: (field: ControllerRenderProps<Values, Name>) => ReactElement;
 }
 
-/** A Field for react-hook-form. It shows the schema's message, and gets the focus if it is the first invalid field. */
+/**
+ * A Field for react-hook-form. If its value is invalid, it shows the schema's error message. When a form is submitted,
+ * the first invalid field gets the focus.
+ */
 export function FormField<Values extends FieldValues, Name extends FieldPath<Values>>({
   control,
   name,

@@ -33,7 +33,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
       setRange((last) => (last.first === first && last.end === end ? last : { first, end }));
     }
     update();
-    // Scroll events don't bubble: only a capturing listener hears those of any element around the table.
+    // Scroll events don't bubble, so `capture` is needed to notice the scrolling of any element around the table.
     document.addEventListener('scroll', update, { capture: true, passive: true });
     addEventListener('resize', update);
     return () => {

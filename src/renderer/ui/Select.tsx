@@ -23,7 +23,7 @@ export interface SelectProps<Value> {
   name?: string;
   onBlur?: () => void;
   ref?: Ref<HTMLButtonElement>;
-  /** The name for screen readers. Required outside a Field, whose label names the control otherwise. */
+  /** The list's name for screen readers. Only needed outside a Field, because a Field's label names its input. */
   'aria-label'?: string;
   className?: string;
 }

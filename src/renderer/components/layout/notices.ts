@@ -198,7 +198,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Caixa aberto',
         description: message,
         action: 'Ver Caixa',
-        path: '/orders', // on this page, staff enter how much change is in the drawer
+        path: '/orders', // the page where staff enter how much change is in the drawer
         duration: 30_000,
       };
     case 'order_waiting':
@@ -207,7 +207,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Pedido em espera',
         description: message,
         action: 'Ver Pedidos',
-        path: '/orders', // on this page, staff can open the register: orders from the web menu wait while it is closed
+        path: '/orders', // the page where staff open the register: while it is closed, orders from the web menu wait
         duration: 30_000,
       };
     default:

@@ -20,7 +20,7 @@ export function useQuickConfig() {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const configuration = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
-  // Switches that were just pressed show their new state at once, until the back end has stored it.
+  // The new state of the switches that were just pressed. They show it at once, before the back end has stored it.
   const [switched, setSwitched] = useState<Partial<QuickConfig>>({});
 
   const { reload: reloadRestaurant } = restaurant;

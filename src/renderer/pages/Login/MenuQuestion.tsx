@@ -4,7 +4,7 @@ import { CloudAlert } from 'lucide-react';
 
 /**
  * The results of a sign-in after which the owner must choose between the menu on this computer and the one in the
- * cloud. Until then, the restaurant isn't connected to its cloud account.
+ * cloud. The restaurant isn't connected to its cloud account until the owner has chosen.
  */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
 
