@@ -26,7 +26,27 @@ type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' |
  * null if none fits. Ingredients are left out: they may have a supplier's code, but are never sold.
  */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
-  const menu = db
+  const menu = readMenu();
+  const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
+  const namesake = menu.find(isNamed);
+
+  const byItem = ninefoodItem && menu.find((product) => product.ninefoodItem === ninefoodItem);
+  if (byItem) return byItem.id;
+
+  const byId = productId && menu.find(({ id }) => String(id) === productId.trim());
+  // The id may mean another product: at 99Food before our menu was uploaded, or in an older web menu. Then the name
+  // decides.
+  if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
+
+  const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
+  const byCode = code && findByCode(menu, code.trim(), isPlausible);
+  if (byCode) return isNamed(byCode) ? byCode.id : (findFormerOwner(menu.filter(isNamed), code, byCode) ?? byCode).id;
+
+  return namesake?.id ?? null;
+}
+
+const readMenu = (): Known[] =>
+  db
     .select({
       id: products.id,
       name: products.name,
@@ -37,28 +57,20 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
     .where(ne(products.productType, 'ingredient'))
     .orderBy(asc(products.id))
     .all();
-  const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
-  const namesake = menu.find(isNamed);
-  const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
-  const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
-  const known = code ? findByCode(menu, code.trim(), isPlausible) : undefined;
-  // The product whose id is the sold item's code, and which has the item's name. Example: the marketplace still uses
-  // the id 17 as this product's code, although staff have typed 17 as the code of another product since.
-  const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
-  // True if the product with the item's name has lost its code in ZarnFood, because another product had the same one.
-  // The marketplace still sends the old code until it gets the product again.
-  const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
-  const codeless = isSecond ? namesake : undefined;
-  const found =
-    (ninefoodItem && menu.find((product) => product.ninefoodItem === ninefoodItem)) ||
-    // The id may mean another product: at 99Food before our menu was uploaded, or in an older web menu. Then the name
-    // decides.
-    (numbered && !isNamed(numbered) && namesake) ||
-    numbered ||
-    (known && !isNamed(known) && (wasNumbered ?? codeless)) ||
-    known ||
-    namesake;
-  return found ? found.id : null;
+
+/**
+ * A code may belong to another product by now, while the marketplace still uses it for the one that had it before.
+ * Finds that one among the `namesakes`, the products with the sold item's name. `owner` has the code now.
+ */
+function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
+  // Staff have typed 17 as the code of `owner`. Product 17 has no code, so the marketplace uses its id as its code.
+  const byId = namesakes.find(({ id }) => String(id) === code.trim());
+  if (byId) return byId;
+  // Two products had the same code. One has lost it in ZarnFood, but keeps it at the marketplace until it is sent
+  // again.
+  const [namesake] = namesakes;
+  const hasLostCode = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !isTied(owner));
+  return hasLostCode ? namesake : undefined;
 }
 
 /**
