@@ -49,7 +49,7 @@ describe('purchase orders', () => {
         items: [{ quantityReceived: 6, totalCost: 21 }],
       });
     }
-    // Another screen was opened before the first delivery was booked, so it still offers all 10 kg.
+    // A second screen was opened before the first 6 units were booked, so it still offers to receive all 10.
     expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow(
       'Arroz: parte já foi recebida em outra tela; faltam só 4 un',
     );
@@ -292,7 +292,8 @@ describe('invoices', () => {
         items: purchaseService.get(id).items.map((line) => ({ ...line, quantityReceived: pendingQuantity(line) })),
       });
 
-    // The first order added nothing to the stock, as no line was linked: the second import replaces it.
+    // No line of the first order was linked to a product, so receiving it added nothing to the stock. The second import
+    // therefore replaces this order.
     const first = take(null, null);
     receive(first.id);
     const order = take(null, drink);
@@ -330,12 +331,13 @@ describe('invoices', () => {
     const detergent = { ...soda, name: 'Detergente' };
     expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
     expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
-    // Some suppliers number the lines of each invoice anew: an item may have another item's old code.
+    // Some suppliers number the lines of each invoice anew, so water now has the code that the juices had before. Items
+    // are still recognised by their names.
     const water = { ...soda, code: '002', name: 'Água' };
     const afresh = [water, { ...grape!, code: '003' }];
     expect(matched({ lines: afresh })).toEqual([3, 2]);
     expect(matched({ lines: [water, { ...detergent, code: '003' }] })).toEqual([3, null]);
-    // Without a known supplier, items are matched by their codes.
+    // If no supplier is given, an item gets the product that has the item's code.
     const { items } = purchaseService.importNFeXml(invoiceXml({ number: 125, lines: [renamed, detergent] }));
     expect(purchaseService.autoMatchNFeItems(items)).toMatchObject([{ productId: 3 }, { productId: 1 }]);
     expect(
@@ -448,7 +450,8 @@ describe('invoices', () => {
     purchaseService.cancel(id);
     expect(prices()).toEqual([6, 7]);
 
-    // The price of packets counts, too, if staff have received them without converting their unit.
+    // When the newest invoice is cancelled, the price of 4 from the invoice before it counts again. That invoice is in
+    // packets, but staff have received them as single units.
     receiveOne(take('2026-12-23', 4, 'PC'));
     purchaseService.cancel(take('2026-12-24', 50));
     receiveOne(take('2026-12-22', 3));

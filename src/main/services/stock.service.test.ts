@@ -170,7 +170,8 @@ describe('stock movements', () => {
     adjust(cola, 5, 'purchase');
     expect(isOnSale()).toBe(false);
 
-    // Staff switch the sold-out product on and off again. As they switched it off last, it stays off.
+    // Staff switch the sold-out product on and off again. When new goods arrive, it stays off, because it was staff and
+    // not the stock that switched it off last.
     menuService.toggleProductAvailability({ id: cola, available: true });
     adjust(cola, -5, 'sale');
     menuService.toggleProductAvailability({ id: cola, available: true });
@@ -181,7 +182,7 @@ describe('stock movements', () => {
     menuService.updateProduct({ id: cola, available: true, price: 0 });
     adjust(cola, -5, 'sale');
     adjust(cola, 5, 'purchase');
-    expect(isOnSale()).toBe(false); // without a price, it would be sold for R$ 0.00
+    expect(isOnSale()).toBe(false); // it has no price, so it would be sold for R$ 0.00
 
     menuService.updateProduct({ id: cola, available: true, price: 8 });
     stockService.updateSettings({ stock_auto_disable: false });

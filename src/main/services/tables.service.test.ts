@@ -150,7 +150,7 @@ describe('a bill', () => {
     expect(payment()).toMatchObject({ subtotal: 30, discount: 5, serviceFee: 3, total: 28 });
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 29, discount: 1 });
 
-    // The discount is larger than the payment.
+    // A discount of 50 for a payment of 10 is lowered to 10, so that the total is 0 and not negative.
     pay({ selectedItems: [{ orderItemId: 2, quantityToPay: 1 }], discount: 50 });
     expect(payment()).toMatchObject({ discount: 10, total: 0 });
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
@@ -273,14 +273,14 @@ describe('a bill', () => {
     const dessert = order([{ ...juice, quantity: 1 }]);
     pay({ selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] });
     db.update(orders)
-      .set({ createdAt: new Date(Date.now() - 40 * 60_000).toISOString() }) // 40 minutes ago: the kitchen is late
+      .set({ createdAt: new Date(Date.now() - 40 * 60_000).toISOString() }) // the kitchen may take 40 minutes
       .run();
     expect(toPrepare()).toEqual([dessert, coffee]);
 
     expect(orderService.updateStatus(coffee, 'ready')).toEqual({ success: true });
     expect(toPrepare()).toEqual([dessert]);
     expect(orderService.updateStatus(coffee, 'ready')).toMatchObject({ success: false });
-    db.update(orders).set({ createdAt: past }).run(); // the guests have left long ago
+    db.update(orders).set({ createdAt: past }).run(); // an hour after the order, the kitchen's list no longer shows it
     expect(toPrepare()).toEqual([]);
   });
 

@@ -227,7 +227,8 @@ test('a phone’s order for guests who have moved is answered with the number of
   expect(added).toMatchObject({ status: 201, body: { orderId: 2 } });
   expect(await ask('POST', '/orders', order)).toEqual(added);
 
-  // Table 7 has paid. Its call is removed, and a new order for table 5 is for new guests, so it isn't moved.
+  // When table 7 pays, its call is removed. The guests who moved there from table 5 have left, so a new order for table
+  // 5 is for new guests and stays at table 5.
   for (const tableNumber of [7, 5]) waiterService.addTableCall({ id: `c${tableNumber}`, tableNumber, type: 'BILL' });
   tablesService.closeBill({ tableNumber: 7, paymentMethod: 'pix' });
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c5' }] });

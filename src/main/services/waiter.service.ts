@@ -22,15 +22,15 @@ import { createServer } from './waiter/server';
 import { type TableCall, TableCalls } from './waiter/table-calls';
 
 const EVERY_ADDRESS = '0.0.0.0';
-/** When the server stops, unfinished requests get this many milliseconds. */
+/** When the server stops, unfinished requests have this many milliseconds to finish. Then they are cut off. */
 const STOP_TIMEOUT_MS = 1000;
 
 /** The HTTP server for other devices on the restaurant's network: waiters' phones, remote counters, kitchen screens. */
 export class WaiterService {
   private server: Server | undefined;
   /**
-   * Starts and stops run one after the other. If a server were closed before it listens, `listen` would wait for ever
-   * for its event.
+   * Makes each start and stop of the server wait until the one before has finished. Otherwise a quick stop could close
+   * the server while it is still starting, and `listen` would wait forever for the event "listening".
    */
   private readonly changes = new TaskQueue();
   private readonly events = new EventStream();
@@ -73,7 +73,7 @@ export class WaiterService {
     writeSetting('comanda_active', false);
   }
 
-  /** The addresses at which other devices reach the server. */
+  /** Tells if the server is running, and at which addresses other devices can reach it. */
   getStatus(): ReturnType<NetworkChannels['network:getStatus']> {
     const port = this.getPort();
     const urls = networkService.getServerUrls(port);

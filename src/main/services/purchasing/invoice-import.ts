@@ -28,9 +28,9 @@ export function readForImport(xmlString: string): ParsedNFe {
 }
 
 /**
- * Makes a draft order from an invoice. Its supplier and new products are created in the same transaction. If the
- * invoice was imported before, the new order replaces the earlier one. But if goods of the earlier order have arrived
- * already, that order stays, and staff can only link products to the lines that they ignored the first time.
+ * Makes a draft order from an invoice. The supplier and new products are created in the same transaction. If the
+ * invoice was imported before, the new order replaces the earlier one. If goods of the earlier order have already
+ * arrived, that order stays instead, and staff can only link products to the lines that they ignored the first time.
  */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
@@ -127,9 +127,9 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
 }
 
 /**
- * The id of the product that staff chose for an invoice's line, or null if they ignored the line. A new product is
- * created once, even if the item is on several lines. `created` holds the ids of the new products by the item's code
- * and name, because two items may have the same code.
+ * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. If they chose
+ * to create a new product, it is created only once, even if the same item is on several lines. `created` remembers the
+ * new products by the code and name of their items. The code isn't enough, because two items may have the same one.
  */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;

@@ -30,7 +30,8 @@ const parser = new XMLParser({
   parseTagValue: false,
   isArray: (name) => name === 'det',
   htmlEntities: true,
-  // The number of entities such as "&amp;" needs no limit: files that declare entities of their own are refused below.
+  // Allows any number of entities such as "&amp;", because long invoices have thousands. Entities that a file declares
+  // itself could fill the memory, but `parse` refuses such files.
   processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
 });
 
@@ -96,7 +97,7 @@ function readIssuer(issuer: unknown): InvoiceIssuer {
 
 function readTotals(invoice: unknown, date: string): NFeFinancials {
   const totals = find(invoice, 'ICMSTot');
-  // Only `vNFTot` includes the new taxes CBS and IBS. They are charged from 2027 on.
+  // From 2027 on, the invoice's total is read from `vNFTot`, because `vNF` doesn't include the new taxes CBS and IBS.
   const charged = date >= '2027' ? numberOf(invoice, 'vNFTot') : 0;
   const taxes = {
     totalIcms: numberOf(totals, 'vICMS'),
@@ -129,7 +130,7 @@ function readLine(line: unknown): NFeItem {
     itemNcm: textOf(product, 'NCM'),
     itemCfop: textOf(product, 'CFOP'),
     quantityOrdered: numberOf(product, 'qCom'),
-    // The tax office accepts units of up to 6 letters.
+    // In a valid invoice, the name of a unit has at most 6 letters. Longer names are cut.
     unit: textOf(product, 'uCom').slice(0, 6),
     unitCost: numberOf(product, 'vUnCom'),
     totalCost: numberOf(product, 'vProd'),

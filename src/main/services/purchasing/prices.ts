@@ -17,8 +17,9 @@ export function costPerStockUnit(
 }
 
 /**
- * Takes back the supplier's prices that a cancelled order has set. The newest price in the supplier's other orders
- * counts again. If there is none, the price stays. Invoices that are older than the cancelled one may set prices again.
+ * Replaces the supplier's prices that a cancelled order has set with the newest ones from the supplier's other orders.
+ * If no other order has a price for the product, the price stays. `costInvoiceDate` goes back, too, so that an invoice
+ * which is older than the cancelled one can set a price again.
  */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
@@ -55,7 +56,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // Staff may receive packets without converting them. One packet is then one unit in stock.
+      // If staff have received packets without converting them, one packet is one unit in stock. Its price then counts
+      // as the cost of a unit.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

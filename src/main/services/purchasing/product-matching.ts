@@ -12,9 +12,9 @@ export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null 
   itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
 /**
- * Suggests a product for each line of an invoice. If two different items of the invoice have the same code or name,
- * that code or name is ignored. `supplier` is missing if the invoice doesn't name one, and has no id if the supplier is
- * new.
+ * Suggests a product for each line of an invoice. A code or name that two different items of the invoice share is
+ * ignored, because it doesn't tell which of them is meant. `supplier` is undefined if the invoice names no supplier,
+ * and has no `id` if the supplier isn't stored yet.
  */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
@@ -35,9 +35,9 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 type Found = Pick<Product, 'id' | 'name'>;
 
 /**
- * The product that staff chose last time for this item of the supplier. The item's name decides first, because some
- * suppliers number the lines of each invoice anew. The code only distinguishes items with the same name, and finds an
- * item that was renamed.
+ * Finds the product that staff chose for this item on an earlier invoice of the same supplier. The item is recognised
+ * by its name, because some suppliers number the lines of each invoice anew, so that codes change. The code is only
+ * used if several items have this name, or if none has it because the supplier renamed the item.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
@@ -87,7 +87,10 @@ const invoiceLinesWith = (condition: SQL) =>
 
 const hasCode = (code: string) => eq(products.externalCode, code);
 
-/** True if the code is the restaurant's own. One that came from an invoice may mean other goods at another supplier. */
+/**
+ * True if the product has this code, and staff have typed it themselves. A code that was copied from a supplier's
+ * invoice doesn't count, because another supplier may use the same code for other goods.
+ */
 const hasOwnCode = (code: string) =>
   and(hasCode(code), notExists(invoiceLinesWith(eq(purchaseOrderItems.itemCode, code))));
 

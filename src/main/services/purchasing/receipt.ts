@@ -15,7 +15,10 @@ import { stockService } from '../stock.service';
 import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
 import { linkProduct } from './product-links';
 
-/** Books the goods of an order that have arrived, in one transaction, and only once if the request is sent again. */
+/**
+ * Adds the goods of an order that have arrived to the stock. If the same request is sent twice, for example because the
+ * first answer got lost, the goods are only added once.
+ */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
   const { id, items, updatedAt, requestId } = readInput(goodsReceipt, receipt);
   const receivedBy = readInput(stockUser, user);
@@ -48,7 +51,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
   const pending = pendingQuantity(line);
-  // More goods than are still to come: the same delivery was probably booked on another screen already.
+  // If more goods are entered than are still to come, the same goods were probably booked on another screen already.
   if (roundQuantity(quantityReceived - pending) > 0) {
     throw new Refusal(
       `${line.itemName}: parte já foi recebida em outra tela; faltam só ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`,

@@ -11,7 +11,10 @@ import { eq } from 'drizzle-orm';
 import { createOrder } from './orders';
 import { findPreferredLink } from './product-links';
 
-/** Creates a draft order for each preferred supplier. Products without one, or with the quantity 0, are left out. */
+/**
+ * Creates draft orders for the suggested products, one for each preferred supplier. Products that have no preferred
+ * supplier, or whose quantity is 0, are left out.
+ */
 export function createSuggestedOrders(suggestions: Replenishment): PurchaseOrder[] {
   const wanted = readInput(replenishment, suggestions).filter(({ quantity }) => quantity > 0);
   return transaction(() => {

@@ -9,7 +9,10 @@ import { isWithin } from '../finance/period';
 import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales';
 import { analysedPeriod } from './period';
 
-/** True for confirmed and delivered orders. One that is being prepared or on its way counts once it is delivered. */
+/**
+ * True for orders whose sales count: confirmed and delivered ones. While an order is being prepared or on its way, it
+ * doesn't count. It counts again when it is delivered.
+ */
 const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 
 /**

@@ -52,8 +52,8 @@ export function createStockCount(
 }
 
 /**
- * Saves what was just counted, compared with the stock at this moment. So goods that are sold before the count ends
- * don't look like missing ones.
+ * Saves counted quantities, each with its difference from the present stock. The difference isn't calculated at the end
+ * of the count, because goods that are sold until then would look like missing ones.
  */
 export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);
@@ -68,8 +68,8 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
 }
 
 /**
- * Ends the count and leaves it for a manager to approve. Quantities that were saved before stay compared with the stock
- * at that moment. Products that nobody counted keep their stock.
+ * Ends the count, so that a manager can approve it. `items` may repeat quantities that `saveStockCount` has saved
+ * before: these keep the difference that was found then. Products that nobody counted keep their stock.
  */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
@@ -117,9 +117,9 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
 }
 
 /**
- * Updates the other counts after this one has corrected the stock. Earlier counts have nothing left to correct in the
- * same products. Later counts were compared with the uncorrected stock, so this correction is taken off their
- * differences.
+ * Updates the other counts of the same products after this count has corrected the stock. The differences of earlier
+ * counts become 0, because this count is newer. This correction is subtracted from the differences of later counts, or
+ * else they would correct it a second time.
  */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);

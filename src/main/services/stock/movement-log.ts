@@ -24,7 +24,6 @@ const isListed = ({ productId, type, createdBy, startDate, endDate }: z.output<t
     isBookedBetween(startDate, endDate),
   );
 
-/** Reads the stock movements that fulfil a condition, newest first. */
 const readMovements = (condition: SQL | undefined) =>
   reader
     .select({

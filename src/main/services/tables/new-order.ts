@@ -9,9 +9,9 @@ import type { Sender } from '../orders/order-fields';
 import { setTableStatus } from './open-bill';
 
 /**
- * Adds an order to a table's bill. A request that is repeated after a lost answer adds no second order. `waiter` is set
- * if the order comes from a phone. The table's stored status then stays as it is: if the table still has to be cleaned,
- * phones go on showing that.
+ * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
+ * is added. `waiter` is the name for orders that come from a phone. These don't mark the table as occupied: if it still
+ * has to be cleaned, phones go on showing that.
  */
 export function addOrder(
   request: TableOrderRequest,

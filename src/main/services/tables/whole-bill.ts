@@ -25,7 +25,10 @@ import {
   setTableStatus,
 } from './open-bill';
 
-/** Records one payment for a table's whole bill. It is stored on the bill's own orders, not as a separate one. */
+/**
+ * Records one payment for a table's whole bill. Unlike the payment of single items, it adds no new order: the bill's
+ * own orders are marked as paid.
+ */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
   const { tableNumber, paymentMethod, serviceFee, billTotal, ...payment } = readInput(billClosing, request);
   return transaction(() => {

@@ -4,7 +4,7 @@ import type { ServerResponse } from 'node:http';
 import type { HttpBindings } from '@hono/node-server';
 import { loggerService } from '@main/services/logger.service';
 
-/** Some routers drop a connection after about 15 seconds without data. */
+/** How often an empty message is sent. Some routers drop a connection after about 15 seconds without data. */
 const HEARTBEAT_MS = 10_000;
 const HEARTBEAT = ': ping\n\n';
 /** In bytes. A client with more unsent data than this is disconnected. Phones on a working network never come close. */

@@ -63,8 +63,8 @@ const FILE_TYPES: Record<string, string> = {
   '.pdf': 'application/pdf',
 };
 /**
- * Pictures that older versions saved have no extension, but are JPEG, too. Without a type, browsers would download them
- * instead of showing them.
+ * The file extensions of JPEG pictures. A file without an extension is one, too: older versions of ZarnFood saved
+ * pictures like that. Without the right type, browsers would download the picture instead of showing it.
  */
 const JPEG = /^(\.jpe?g)?$/i;
 

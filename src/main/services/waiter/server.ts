@@ -38,7 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Only the exact path answers with the status. With a query, the request gets the waiters' app, as unknown paths do.
+  // The path "/status" tells phones that ZarnFood is running. With a query, as in "/status?a=1", it counts as an
+  // unknown path, and all unknown paths show the waiters' app.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
@@ -48,9 +49,9 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
 }
 
 /**
- * Refuses requests from websites that are open on a phone in the restaurant. Such a site could try PINs from its page,
- * but then the `Origin` header shows where it comes from. Or it could let its domain name point to this computer (DNS
- * rebinding), but then the `Host` header has that name.
+ * Accepts requests only from ZarnFood's own pages and phone apps. Any other website that is open on a phone in the
+ * restaurant could otherwise try PINs. The `Origin` header names the website that sends a request. A website can avoid
+ * this check by letting its domain name point to this computer (DNS rebinding), so the `Host` header is checked, too.
  */
 const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   const { host, hostname: name } = new URL(c.req.url);

@@ -16,7 +16,8 @@ export function WaiterLoginPage() {
   const { request, loading } = useWaiterApi();
 
   useEffect(() => {
-    // The stored session may have expired. The first request finds out, and then leads back to this page.
+    // A waiter who is still signed in skips this page. If the stored session has expired, the next page's first request
+    // is refused, and that leads back to this page.
     if (browserSession.token()) enter();
   }, []);
 

@@ -26,7 +26,8 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   // Shows the newest order first.
   const orders = [...(table?.orders ?? [])].reverse();
   const list = useRef<HTMLElement>(null);
-  // The bill is paid already: at the counter, or by a payment from this phone whose answer got lost.
+  // Closes the payment dialog if the bill has been paid meanwhile: at the counter, or by a payment from this phone
+  // whose answer got lost.
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
   const cards = [isCleaning, ...orders.map(({ id }) => id)].join();
@@ -45,7 +46,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   function addOrder() {
-    // The waiter can still write the order down while the register is being opened.
+    // Only warns if the register is closed: the waiter can already write the order down while somebody opens it.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
     go(
       menuPath(tableNumber),

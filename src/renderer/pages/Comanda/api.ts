@@ -17,7 +17,10 @@ interface Details<C extends Call> {
   /** Replaces `:number` or `:id` in the path: the table's number or the order's id. */
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
-  /** The session token of a waiter who has signed out since. Without it, the signed-in waiter's token is used. */
+  /**
+   * The session token to send. It is only set for an order whose waiter has signed out before it could be delivered.
+   * Default: the signed-in waiter's token.
+   */
   session?: string;
 }
 
@@ -32,7 +35,8 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     timeoutMs: method === 'GET' ? READ_TIMEOUT_MS : SEND_TIMEOUT_MS,
   });
   if (status === 401 && call !== 'POST /auth') {
-    // A new session may have begun since this request was sent: that one is still valid.
+    // Ends the stored session only if this request was sent with its token. If the waiter has signed in again
+    // meanwhile, the new session is still valid.
     if (browserSession.token() === token) browserSession.expire();
     if (!session) askForPin();
     throw new SessionExpired();

@@ -25,7 +25,9 @@ interface Order {
    * The ids of the guests' open orders, as the waiter saw them. If missing, whoever sits at the table gets the order.
    */
   bill?: number[];
-  /** The table that the guests have moved to since then. Missing: they still sit at the cart's table. */
+  /**
+   * The new table, if the guests moved after the waiter had begun the order. Missing if they are still at the same one.
+   */
   movedTo?: number;
   /**
    * Set when the order is first sent. If it is sent again unchanged, the id is the same, so the kitchen gets it once.
@@ -101,7 +103,8 @@ function storeCart(tableNumber: number, cart: Cart | undefined): void {
   try {
     localStorage.setItem(KEY, JSON.stringify(carts));
   } catch {
-    // The phone's storage is full. The old carts in it must not replace those of this tab.
+    // If the phone's storage is full, it still holds the old carts. They are deleted, because `latestCarts` would
+    // otherwise replace this tab's carts with them.
     localStorage.removeItem(KEY);
   }
   useCarts.setState(carts, true);
@@ -178,7 +181,8 @@ async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
   const { requestId, sentAt, sentBy, lines, bill, movedTo = tableNumber } = cart;
-  // If the waiter who sent the order has signed out since, it is sent with their old session, and so counts for them.
+  // If the waiter who took the order is no longer signed in on this phone, the order is sent with their old session, so
+  // that it is stored under their name.
   const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
   if (!oldSession && !browserSession.token()) return;
   if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
@@ -213,8 +217,8 @@ async function deliver(tableNumber: number): Promise<void> {
 }
 
 /**
- * The waiter stopped an order and then changed or discarded it, but its first version has reached the kitchen after
- * all. The waiter decides whether the changed one is still to be sent.
+ * Warns the waiter that an order has reached the kitchen, although they had stopped it and then changed or discarded
+ * it. If there is a changed order, it is put on hold until the waiter decides whether to send it, too.
  */
 function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latestCarts()[tableNumber];

@@ -26,9 +26,9 @@ export function placeAt(path: string): Place {
 interface Entry {
   /** The paths of the pages before this one, which the back key leads to. */
   trail: string[];
-  /** On the sign-in page: the path of the page to open afterwards. */
+  /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;
-  /** On a table's menu: the ids of the guests' open orders, as the waiter saw them on the page before. */
+  /** Only stored with a table's menu: the ids of the guests' open orders that the waiter saw on the table's page. */
   bill?: number[];
 }
 
@@ -57,8 +57,9 @@ export function go(path: string, bill?: number[]): void {
 }
 
 /**
- * Opens a page by going back in the history if the waiter has come from there. So the back key never leads to pages
- * that the waiter has finished with.
+ * Goes back to a page that the waiter came from. If the waiter didn't come from it, it replaces the current page.
+ * Either way, the phone's back key doesn't lead to the page that was just left, such as the menu after an order was
+ * sent.
  */
 export function returnTo(path: string): void {
   const { trail } = entry();

@@ -26,8 +26,8 @@ export function reloadShownAnswers(): void {
 }
 
 /**
- * Loads what a page shows: when the page opens, when the connection is back, when the phone's screen is turned on, and
- * every `everyMs` milliseconds.
+ * Returns the answer to a request, for a page that shows it. The request is sent when the page opens, and again when
+ * the connection is back, when the phone's screen is turned on, and every `everyMs` milliseconds.
  */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;

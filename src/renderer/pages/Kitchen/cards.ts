@@ -64,5 +64,4 @@ export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now:
 /** The order's number as cards and notices show it: "#0042". */
 export const orderNumber = (id: number): string => `#${String(id).padStart(4, '0')}`;
 
-/** The HTML id of the order's card. */
 export const cardId = ({ id }: Pick<OrderListEntry, 'id'>): string => `pedido-${id}`;

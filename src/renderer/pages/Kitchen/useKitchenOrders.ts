@@ -58,7 +58,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
     void reload();
     if (status === 'cancelled') return showCancelled(Number(orderId));
-    // The order isn't cancelled any more: a marketplace can withdraw a cancellation.
+    // Stops showing the order as cancelled, in case it was: a marketplace can withdraw a cancellation.
     setCancelled((orders) => orders.filter(({ id }) => id !== Number(orderId)));
     if (status !== 'item_cancelled') return;
     playIfOn(CANCELLATION_SOUND_URL);

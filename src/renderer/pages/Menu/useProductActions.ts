@@ -16,7 +16,10 @@ export function useProductActions(reload: () => Promise<void>) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { setProductField, dropFields, forgetProduct } = useQuickEditStore.getState();
 
-  /** Loads a product and adds the page's unsaved changes. If that fails, it shows the reason and returns null. */
+  /**
+   * Loads a product for its dialog, with the unsaved changes that staff made in the product table. If the product can't
+   * be loaded, shows the reason and returns null.
+   */
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
@@ -33,7 +36,10 @@ export function useProductActions(reload: () => Promise<void>) {
     return true;
   }
 
-  /** Saves the dialog's changes, and also the page's unsaved changes of this product, as the dialog has shown them. */
+  /**
+   * Saves the changes that staff made in the product's dialog. Unsaved changes from the product table are saved, too,
+   * because the dialog has shown them as the product's values.
+   */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };
     const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }, 'changes'), NOT_SAVED);

@@ -87,6 +87,6 @@ async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, category
   }
 }
 
-/** Numbers all present rows in their new order. Rows that are newer than this order get the last numbers. */
+/** Gives every row its number in the new order. Rows that were added after staff dragged the others come last. */
 const toSortOrders = (rows: readonly { id: number }[], order: readonly number[]) =>
   inOrder(rows, order).map(({ id }, sortOrder) => ({ id, sortOrder }));

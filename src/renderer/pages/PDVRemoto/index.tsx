@@ -76,7 +76,8 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     body: JSON.stringify({ pin }),
     signal: abortAfter(15_000),
   }).catch(fail);
-  // An answer that isn't JSON comes from something else than ZarnFood, such as the login page of a Wi-Fi network.
+  // An answer that isn't JSON counts as a lost connection, because it doesn't come from ZarnFood. It may be the login
+  // page of a Wi-Fi network.
   const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;
   if (!response.ok) throw new Error(answer.error || 'Erro ao autenticar');
   return answer;

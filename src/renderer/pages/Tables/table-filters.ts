@@ -9,7 +9,7 @@ export const filterTables = (tables: TableSummary[], { area, status }: Filters) 
     (table) => (area === EVERYTHING || table.area === area) && (status === EVERYTHING || table.status === status),
   );
 
-/** "12 mesas • 8 livres • 3 ocupadas • 1 reservadas" */
+/** Summarises the tables' statuses, for example as "12 mesas • 8 livres • 3 ocupadas • 1 reservadas". */
 export function describeTables(tables: TableSummary[]): string {
   const count = (status: TableSummary['status']) => tables.filter((table) => table.status === status).length;
   const reserved = count('reserved');

@@ -10,8 +10,9 @@ const METHODS: Readonly<Record<string, PaymentMethodOption>> = { d: 'cash', p: '
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
 /**
- * Keys for paying a bill without the mouse: D, P, C and B choose the payment method, I moves the focus to the items. On
- * an item, the arrows move on to the next one, + and - change its quantity, and 2, 3 and 4 divide it.
+ * Lets staff pay a bill with the keyboard. The keys D, P, C and B choose the payment method, and the key I moves the
+ * focus to the first item. On an item, the arrow keys move the focus to the next or previous one, + and - change the
+ * quantity to pay, and 2, 3 and 4 select a half, a third or a quarter.
  */
 export function useBillKeys(
   content: RefObject<HTMLElement | null>,

@@ -7,7 +7,8 @@ import { type BillItemSelection, openItems, shareAmong } from './bill-selection'
 export function useBillSelection(table: TableDetails) {
   const [people, setPeople] = useState(1);
   const [{ items, readFrom }, setBill] = useState({ items: openItems(table.orders), readFrom: table });
-  // The table was loaded again, after a payment or a return: the selection starts again with what is still unpaid.
+  // When the table was loaded again after a payment or a return, the selection starts anew. It covers all that is still
+  // unpaid or, if guests share the bill, the next guest's share of it.
   if (readFrom !== table) setBill({ items: shareAmong(openItems(table.orders), people), readFrom: table });
 
   const setItems = useCallback(

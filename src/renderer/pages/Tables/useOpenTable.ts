@@ -17,7 +17,7 @@ export function useOpenTable() {
     async (id: number) => {
       const thisRequest = ++lastRequest.current;
       const details = await invoke(IpcChannel.TABLES_GET, id).catch(() => null);
-      // This answer isn't needed any more: another table was opened meanwhile, or this one was closed.
+      // Ignores the answer if staff have closed this table or opened another one before it arrived.
       if (thisRequest !== lastRequest.current) return;
       setTable(details);
       if (!details) toast.error('Erro ao carregar detalhes da mesa');

@@ -5,7 +5,7 @@ import { useEffect } from 'react';
 
 const LIVE = { every: 30_000, reloadOn: ['tables:updated', 'comanda:bill_request'] } as const;
 
-/** All tables, kept up to date. While the floor map is being edited, they aren't loaded again. */
+/** All tables, kept up to date. While staff edit the floor map, the tables aren't loaded again, so that none moves. */
 export function useTables(isEditing: boolean) {
   const { on } = useIpc();
   useEffect(

@@ -27,8 +27,9 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // When the waiter serves the order, the card keeps its height, or the next order's button would move under the
-  // finger: the button only becomes invisible, and the header always has room for a status in two lines.
+  // When the waiter serves the order, its button becomes invisible but keeps its place. If the card changed its height,
+  // the button of the next order would move under the waiter's finger. For the same reason, the card's header always
+  // has room for a status in two lines.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>

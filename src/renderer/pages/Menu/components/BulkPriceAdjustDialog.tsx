@@ -280,7 +280,8 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
 }
 
 /**
- * Names the products for the question. After a search, only the found ones change, so the text can't be "all products".
+ * Describes which products get new prices, for the question that staff must confirm. After a search, these are only the
+ * products that were found, so the question must not say "all products of the category".
  */
 function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
   if (!('categoryName' in scope)) return `${count} produtos selecionados`;

@@ -49,7 +49,8 @@ function ProductForm({
     // The schema also accepts products with missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
-    // The wrong field may be on the other tab. `showFirstError` opens that tab first, and the effect sets the focus.
+    // The form library can't set the focus to a wrong field on the tab that is hidden. So `showFirstError` opens the
+    // field's tab, and the effect below then sets the focus.
     shouldFocusError: false,
   });
   const { control, handleSubmit, setFocus } = form;

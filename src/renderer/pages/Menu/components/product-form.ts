@@ -34,7 +34,7 @@ export function changesOfProduct(
   touched: { costPrice?: boolean },
 ): Changes<ProductFields> {
   const { costPrice, ...changes } = changesOf(before, values);
-  // The cost is only saved if staff typed it. It also changes when the recipe is saved, which stores it already.
+  // The cost is only sent if staff have typed it. If it changed because the recipe was saved, it is stored already.
   return touched.costPrice ? { ...changes, costPrice } : changes;
 }
 

@@ -63,7 +63,10 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /** What a row shows: the counted quantity, and the stock that it was compared with. Uncounted: the present stock. */
+  /**
+   * Returns the two quantities in a product's row: the counted one, and the stock that it is compared with. For a
+   * product that wasn't counted yet, `counted` is null and `system` is the present stock.
+   */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };

@@ -40,7 +40,7 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
     ...OPTIONS,
     ...products.map(({ id, name, externalCode }) => ({ value: id, label: `${name} (Cod: ${externalCode || 'N/A'})` })),
   ];
-  // The suggested product may have no stock control, and `products` holds only those that have it.
+  // Adds the suggested product to the options if it has no stock control. `products` holds only those that have it.
   if (item.productId !== null && !products.some(({ id }) => id === item.productId)) {
     options.push({ value: item.productId, label: `${item.productName} (sem controle de estoque)` });
   }

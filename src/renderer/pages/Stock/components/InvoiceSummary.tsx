@@ -12,7 +12,6 @@ const TAXES: { name: keyof NFeFinancials; label: string }[] = [
   { name: 'totalIss', label: 'ISS' },
 ];
 
-/** Shows the supplier, the number, the total and the taxes of an invoice. */
 export function InvoiceSummary({ invoice }: { invoice: ParsedNFe }) {
   const [showsTaxes, setShowsTaxes] = useState(false);
   const { supplier, financials, invoiceNumber, invoiceSeries, invoiceKey } = invoice;

@@ -13,7 +13,7 @@ interface ProductSuppliersModalProps {
   productId: number;
   productName: string;
   onClose: () => void;
-  /** Called after each change of the links. The preferred supplier may be another one then. */
+  /** Called after a supplier was added, changed or removed, because the product may now have another preferred one. */
   onChange?: () => unknown;
 }
 

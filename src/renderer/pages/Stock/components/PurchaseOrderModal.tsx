@@ -228,7 +228,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // The product's id isn't a unique key: an invoice may have two lines for a product, or lines without one.
+              // The key is the id of the stored line. The product's id isn't unique, because an invoice may have two
+              // lines for the same product. New lines have no id yet, but each is for another product.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

@@ -17,7 +17,6 @@ interface StockAdjustModalProps {
   onSuccess: () => unknown;
 }
 
-/** Corrects the stock of one product. */
 export function StockAdjustModal({ product, onClose, onSuccess }: StockAdjustModalProps) {
   const { invoke } = useIpc();
   const { id, name, stockQuantity, stockUnit, productType } = product;

@@ -103,7 +103,7 @@ export function MovementsTab({ choice, onChoose }: MovementsTabProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
   const log = useStockRequest(IpcChannel.STOCK_GET_MOVEMENTS, [choice], { keepPrevious: true });
-  /** Changes a filter, and goes back to the first page. */
+  /** Changes a filter. The new list begins on page 1, because it may have fewer pages than the old one. */
   const filter = (change: Partial<MovementChoice>) => onChoose({ ...choice, ...change, page: 1 });
 
   async function exportFile() {

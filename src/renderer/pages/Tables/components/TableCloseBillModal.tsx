@@ -81,8 +81,9 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // The id depends on the table, too. The next guest may pay the same amount for the same items, and that is another
-    // payment. The table has changed by then, so it gets a new id.
+    // A retry of the same payment must have the same request id, and the next guest's payment must have another one,
+    // even if both pay the same amount for the same items. The id therefore also depends on `table`, whose bill has
+    // changed once the first guest's payment is stored.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
@@ -121,7 +122,8 @@ export function TableCloseBillModal({
 
   useBillKeys(content, selection, (chosen) => {
     chooseMethod(chosen);
-    // Staff can then press Enter to pay, or first type the amount received in cash.
+    // Moves the focus to the next step. For cash, staff type the amount that they received. For other methods, they
+    // only have to press Enter to pay.
     if (chosen !== 'cash') payButton.current?.focus();
     else receivedField.current?.focus();
   });
