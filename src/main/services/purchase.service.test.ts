@@ -37,7 +37,7 @@ describe('purchase orders', () => {
     requestId,
   });
 
-  test('an order is received in parts, each at its own cost, and a repeated request counts once', () => {
+  test('purchased goods can arrive in parts at different costs, and a receipt that is sent twice counts once', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('Informe o que chegou');
@@ -67,7 +67,7 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('a line in boxes can be converted to single bottles, also after another line was received', () => {
+  test('boxes on a purchase order can be converted to bottles, even if other goods of the order have arrived', () => {
     const [grain, beer] = [addProduct('Arroz'), addProduct('Cerveja', { stockUnit: 'un' })];
     const id = buy([
       { ...rice, productId: grain },
@@ -81,7 +81,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.convertLine({ id, lineId: boxes!.id, perUnit: 12 })).toThrow('já foi encerrado');
   });
 
-  test('the prices paid at delivery change the order’s total, and the next suggested order uses them', () => {
+  test('prices entered when goods arrive change the purchase order’s total and the next suggested order', () => {
     const [beer, gift] = [addProduct('Cerveja'), addProduct('Copo', { stockQuantity: 1, avgCostPrice: 8 })];
     const supplierId = addSupplier('Atacado');
     for (const productId of [beer, gift]) {
@@ -106,7 +106,7 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('a new stock unit also converts open orders, and a screen with the old unit can’t receive them', () => {
+  test('changing a product’s stock unit converts open purchase orders, and refuses screens with the old unit', () => {
     const productId = addProduct('Arroz');
     const [order, other] = [1, 2].map(() => buy([{ ...rice, productId, unit: 'KG' }]));
     purchaseService.receiveOrder(arrival(order!, 4));
@@ -118,7 +118,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order!)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
   });
 
-  test('if one line of a delivery is refused, no line of it is received', () => {
+  test('if the quantity of one arrived product is refused, none of the arrived products is added to the stock', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
     const [known, other] = purchaseService.get(order).items;
@@ -136,7 +136,7 @@ describe('purchase orders', () => {
     expect(read(productId).stockQuantity).toBe(10);
   });
 
-  test('a draft order can be edited, and a cancelled order can be neither edited nor received', () => {
+  test('a draft purchase order can be edited, and a cancelled one can be neither edited nor received', () => {
     const order = buy([rice, { ...rice, itemName: 'Feijão' }]);
     const [, beans] = purchaseService.get(order).items;
     const { items } = purchaseService.update(order, {
@@ -155,7 +155,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
   });
 
-  test('an order that was changed on another screen can’t be saved or received in its old state', () => {
+  test('a screen that still shows the old version of a changed purchase order can neither save nor receive it', () => {
     const order = buy([rice]);
     const { updatedAt, items } = purchaseService.get(order);
     const seen = arrival(order, 5);
@@ -233,7 +233,7 @@ describe('invoices', () => {
     expect(items).toMatchObject([{ productId: null }, { productId: pizza, productName: 'Pizza' }]);
   });
 
-  test('importing an invoice creates a draft order, new products and their links, or nothing if it fails', () => {
+  test('importing an invoice creates a purchase order and the new products, or nothing if a line is refused', () => {
     const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
     const parsed = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda, soda] }));
     const newProductData = { name: 'Refri', categoryId, productType: 'finished' as const };
@@ -278,7 +278,7 @@ describe('invoices', () => {
     expect(remembered!.productId).toBe(refri!.id);
   });
 
-  test('importing an invoice again offers only the lines that were ignored, so no goods are counted twice', () => {
+  test('importing an invoice a second time offers only the lines that staff ignored the first time', () => {
     const [sugar, drink] = [addProduct('Açúcar', { stockUnit: 'un' }), addProduct('Gasosa', { stockUnit: 'un' })];
     const xml = invoiceXml({ lines: [rice, soda] });
     const take = (...productIds: (number | null)[]) =>
@@ -380,7 +380,7 @@ describe('invoices', () => {
     expect(matched(line('11', '789300'))).toEqual([stocked]);
   });
 
-  test('an older invoice doesn’t change a price that a newer one has set, even when its goods arrive', () => {
+  test('an invoice doesn’t change the price that a newer invoice has set, even if its goods arrive later', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     let number = 0;
@@ -407,7 +407,7 @@ describe('invoices', () => {
     expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
-  test('cancelling an order takes back the supplier’s price that it has set, even if goods have arrived', () => {
+  test('cancelling a purchase order brings back the supplier’s earlier price, even if goods have arrived', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     const supplierId = addSupplier('Atacado', '12345678000195');
@@ -507,7 +507,7 @@ describe('invoices', () => {
     expect(() => purchaseService.importNFeXml(xml)).toThrow(reason);
   });
 
-  test('an invoice may begin with an empty line and contain thousands of escaped characters', () => {
+  test('an invoice that begins with an empty line and has thousands of escaped characters can be imported', () => {
     const lines = Array.from({ length: 990 }, (_, index) => ({
       ...soda,
       code: String(index),

@@ -61,7 +61,7 @@ function setLines(orderId: number, lines: [productId: number | null, quantity: n
 }
 
 describe('stock movements', () => {
-  test('a change of the stock is stored together with its movement, and the screens are told', () => {
+  test('changing a product’s stock also stores a movement that explains the change, and notifies the screens', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, costPrice: 40 });
     adjust(meat, -2, 'adjustment_out');
     expect(db.select().from(stockMovements).all()).toMatchObject([
@@ -78,7 +78,7 @@ describe('stock movements', () => {
     expect(announced).toEqual([{ event: 'stock:updated', payload: { productId: meat } }]);
   });
 
-  test('products without stock control don’t change, and unknown products and invalid quantities are refused', () => {
+  test('a stock change has no effect on products without stock control, and is refused if it is invalid', () => {
     const water = addProduct('Água', { manageStock: false });
     adjust(water, -2);
     expect(() => adjust(999, 1)).toThrow('Produto 999 não encontrado');
@@ -123,7 +123,7 @@ describe('stock movements', () => {
     expect(() => stockService.manualAdjust({ productId: 999, newQty: 1 })).toThrow('Produto não encontrado');
   });
 
-  test('a product has at most one pending alert, about its present stock, and acknowledged alerts stay', () => {
+  test('a new stock alert replaces the product’s pending alert, but not alerts that staff have acknowledged', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -3);
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'pending', stock: 2 }]);
@@ -137,7 +137,7 @@ describe('stock movements', () => {
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
   });
 
-  test('staff are notified only when the stock level gets worse, and not if notifications are switched off', () => {
+  test('staff are notified of a stock alert only if the level got worse and notifications are switched on', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -4);
     const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
@@ -157,7 +157,7 @@ describe('stock movements', () => {
     expect(announced.map(({ event }) => event)).not.toContain('notification:new');
   });
 
-  test('a sold-out product goes off the menu and returns with new goods, unless staff have switched it off', () => {
+  test('a sold-out product is back on the menu when goods arrive, but not if staff have switched it off', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     const isOnSale = () => read(cola).available;
     adjust(cola, -1, 'sale');
@@ -201,7 +201,7 @@ describe('stock movements', () => {
     expect(alerts()).toMatchObject([{ type: 'low_stock' }]);
   });
 
-  test('a quick entry updates the average cost and the supplier’s price, and counts once if it is sent twice', () => {
+  test('entered goods update the average cost and the supplier’s price, and count once if sent twice', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
     const supplierId = supplierService.create({ name: 'Feira' }).id;
     const batch = {
@@ -240,7 +240,7 @@ describe('stock movements', () => {
 });
 
 describe('recipes', () => {
-  test('a dish’s cost is the sum of its ingredients’ costs, and is updated when their stock next changes', () => {
+  test('a dish costs as much as its ingredients, and a stock change of an ingredient corrects an outdated cost', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -438,7 +438,7 @@ describe('stock counts', () => {
   const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
   const begin = () => stockService.createStockCount({ name: 'Junho' }, 'Bia').session.id;
 
-  test('a count during sales corrects the counted products by what was missing at that moment', () => {
+  test('a stock count corrects the differences found while counting, even if goods were sold meanwhile', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
     const cheese = addProduct('Queijo', { stockQuantity: 10 });
     const bread = addProduct('Pão', { stockQuantity: 10 });
@@ -482,29 +482,36 @@ describe('stock counts', () => {
   test.each([
     ['in their order', [0, 1, 2]],
     ['with the latest first', [2, 0, 1]],
-  ])('three counts of a product correct each difference only once if they are approved %s', (_order, indexes) => {
-    const meat = addProduct('Carne', { stockQuantity: 10 });
-    const counts = [8, 8, 9].map((countedQuantity) => {
+  ])(
+    'the last of several stock counts sets the product’s stock, in whatever order they are approved: %s',
+    (_order, indexes) => {
+      const meat = addProduct('Carne', { stockQuantity: 10 });
+      const counts = [8, 8, 9].map((countedQuantity) => {
+        const count = begin();
+        stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
+        return count;
+      });
+      for (const index of indexes) stockService.approveStockCount(counts[index]!, ana);
+      expect(stockOf(meat)).toBe(9);
+    },
+  );
+
+  test.each([
+    ['staff have corrected the stock by hand', 'acerto', 8, 8],
+    ['staff have booked a loss', 'perda', 9, 7],
+  ] as const)(
+    'approving a stock count corrects the difference that it found, unless staff have done so by hand: %s',
+    (_case, category, newQty, approved) => {
+      const meat = addProduct('Carne', { stockQuantity: 10 });
       const count = begin();
-      stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
-      return count;
-    });
-    for (const index of indexes) stockService.approveStockCount(counts[index]!, ana);
-    expect(stockOf(meat)).toBe(9);
-  });
+      stockService.submitStockCount(count, [{ productId: meat, countedQuantity: 8 }]);
+      stockService.manualAdjust({ productId: meat, newQty, category });
+      stockService.approveStockCount(count, ana);
+      expect(stockOf(meat)).toBe(approved);
+    },
+  );
 
-  test('approving a count doesn’t repeat a correction that staff booked since, but still applies after a booked loss', () => {
-    const [meat, cheese] = ['Carne', 'Queijo'].map((name) => addProduct(name, { stockQuantity: 10 }));
-    const count = begin();
-    const counted = [meat!, cheese!].map((productId) => ({ productId, countedQuantity: 8 }));
-    stockService.submitStockCount(count, counted);
-    stockService.manualAdjust({ productId: meat!, newQty: 8, category: 'acerto' });
-    stockService.manualAdjust({ productId: cheese!, newQty: 9, category: 'perda' });
-    stockService.approveStockCount(count, ana);
-    expect([meat!, cheese!].map(stockOf)).toEqual([8, 7]);
-  });
-
-  test('a count is approved only once and only by a manager, and skips products that were deleted', () => {
+  test('a stock count can be approved only by a manager, only after it was finished, and only once', () => {
     const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
     const count = begin();
     expect(begin).toThrow('Já existe uma sessão de contagem ativa: "Junho"');
@@ -526,7 +533,7 @@ describe('stock counts', () => {
   });
 });
 
-test('the stock’s settings have defaults, ignore keys of other areas, and may be stored as plain text', () => {
+test('the stock’s settings have default values, and saving them can’t change settings of other areas', () => {
   expect(stockService.getSettings()).toEqual({
     stock_enabled: false,
     stock_block_negative: false,

@@ -140,7 +140,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('payments use up the discount of the whole bill, even if it came with another order', () => {
+  test('a payment can use the discounts of all orders on the bill, not only the discount of the paid order', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -201,7 +201,7 @@ describe('a bill', () => {
     },
   );
 
-  test('items that were paid elsewhere can be neither paid nor returned from an outdated screen', () => {
+  test('paid items can be neither paid again nor returned from a screen that still shows them as unpaid', () => {
     order([juice]);
     expect(tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toEqual({
       totalPaid: 30,
@@ -284,7 +284,7 @@ describe('a bill', () => {
     expect(toPrepare()).toEqual([]);
   });
 
-  test('a customer’s spending is what they have paid, whether or not the order was served before', () => {
+  test('once a bill is fully paid, the customer’s total spending has grown by exactly what they paid', () => {
     const guest = db.insert(customers).values({ phone: '1' }).returning().get();
     const spent = () => db.select().from(customers).get()!.totalSpent;
     const served = order([juice]);
@@ -350,7 +350,7 @@ describe('a bill', () => {
     expect([totalPaid, drawer().expectedCash]).toEqual([33, 33]);
   });
 
-  test('cancelling an order puts only items back into stock that were neither paid nor returned', async () => {
+  test('when an order is cancelled, only items that were neither paid nor returned go back into stock', async () => {
     db.update(products).set({ manageStock: true, stockQuantity: 10 }).run();
     const id = order([{ ...juice, quantity: 5 }]);
     pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }] });

@@ -62,7 +62,7 @@ async function ask(
 }
 const juice = { productId: null, productName: 'Suco', unitPrice: 10, quantity: 2, notes: '' };
 
-test('from a phone, a waiter takes and serves an order, takes two payments and releases the table', async () => {
+test('from a phone, a waiter can take and serve an order, take payments, and release the table', async () => {
   const announced = recordAnnouncements();
   const order = {
     tableNumber: 5,
@@ -133,7 +133,7 @@ test.each([
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
 });
 
-test('a phone can register a new customer, but not another one with the same number', async () => {
+test('waiters can add a customer from their phones, but not a second one with the same phone number', async () => {
   const ana = { name: 'Ana', phone: '11987654321', address: 'Rua das Flores, 1' };
   expect((await ask('POST', '/customers', ana)).status).toBe(201);
   expect(await ask('POST', '/customers', { ...ana, name: 'Rui' })).toMatchObject({ status: 400 });
@@ -285,7 +285,7 @@ test.each([
   ['a%C3%A7a%C3%AD%201.png', 200, 'picture'],
   ['missing.png', 204, ''],
   ['..%2F..%2Fsecrets.json', 204, ''],
-])('a request for the picture %s gets the status %i', async (name, status, text) => {
+])('only pictures in the image folders are sent: a request for %s gets the status %i', async (name, status, text) => {
   mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
   writeFileSync(join(userDataFolder, 'images/products/açaí 1.png'), 'picture');
   const response = await fetch(`${address()}/api/images/products/${name}?v=2`);

@@ -38,7 +38,7 @@ test('cancelled orders count neither in the cost of goods sold nor in the ABC cu
   expect(await stockService.getCMV({ start: daysAgo(41).toISOString() })).toBe(6);
 });
 
-test('the ABC curve ranks products by revenue, without new orders and payments of table bills', async () => {
+test('the ABC curve ranks products by revenue, without unconfirmed orders and payments of table bills', async () => {
   const [pizza, soda, water] = [addProduct({ price: 70 }), addProduct({ price: 20 }), addProduct({ price: 10 })];
   for (const [product, name] of [
     [water, 'Água'],
@@ -61,7 +61,7 @@ test('the ABC curve ranks products by revenue, without new orders and payments o
   ]);
 });
 
-test('the dashboard shows the stock’s value and shortages, and the suggestions tell what to buy', async () => {
+test('products that are running out are counted on the stock dashboard and suggested for purchase', async () => {
   const meat = stocked('Carne', 4, { minStockThreshold: 5, productType: 'ingredient' });
   const salt = stocked('Sal', -1);
   const soda = stocked('Refrigerante', 10, { minStockThreshold: 2 });

@@ -22,7 +22,7 @@ test.each([
   expect(adjustPrice(base, adjustment(change))).toBe(price);
 });
 
-test('adjusting a marketplace that has no price of its own starts from the counter’s price', () => {
+test('without a price of its own, a marketplace’s price is adjusted starting from the counter’s price', () => {
   const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
@@ -33,7 +33,7 @@ test('adjusting a marketplace that has no price of its own starts from the count
   });
 });
 
-test('when prices are copied, the source can’t be one of the targets', () => {
+test('when prices are copied, the sales channel that they come from can’t be one of the targets', () => {
   const equalized = withMode(adjustment({ source: 'ifood', targets: ['ifood'] }), 'equalize');
   expect(equalized.targets).toEqual(['pdv', 'ninefood']);
   expect(withSource(equalized, 'pdv').targets).toEqual(['ifood', 'ninefood']);

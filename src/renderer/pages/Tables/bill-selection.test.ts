@@ -44,10 +44,13 @@ test('if 0.6 of a unit is unpaid, it isn’t shown in parts, and the buttons sel
   expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
 });
 
-test('an unpaid rest of 0.0001 of a unit is ignored, and a third of a dish costs a third of its extras, too', () => {
+test('an unpaid rest of 0.0001 of a unit counts as paid', () => {
+  expect(openItems([orderOf({ unitPrice: 5, paidQuantity: 0.9999 })])).toEqual([]);
+});
+
+test('paying a third of a dish also pays a third of its extras', () => {
   const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
-  const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] }, { unitPrice: 5, paidQuantity: 0.9999 })]);
-  expect(items).toHaveLength(1);
+  const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] })]);
   const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
   expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
   // This payment uses 10 of the discount of 50. The rest of it covers the 20 that are left.
