@@ -81,7 +81,10 @@ function storeHistory(): void {
     SELECT id, ${pizza.id}, 'Pizza', 40, 1, 40 FROM orders WHERE status IN ('delivered', 'cancelled')`);
 }
 
-/** Returns a function that stores a sale's rows with plain SQL. The time of `createOrder` is compared with its time. */
+/**
+ * Returns a function that stores the rows of one sale with plain SQL. Its time is the baseline for the program's own
+ * sale.
+ */
 function bareSale(): () => unknown {
   const insertOrder = sqlite.prepare(`
     INSERT INTO orders (source, status, order_type, subtotal, total, payment_method, payment_status, customer_id, cash_session_id, confirmed_at)

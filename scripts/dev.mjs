@@ -7,7 +7,8 @@ import { installDependencies, root } from './setup.mjs';
 installDependencies();
 const vite = await import('vite');
 
-// The hub fetches these pages from Vite and serves them at its own address, so that they can call the back end.
+// Vite serves the pages and reloads them after a change. The hub fetches them from Vite and passes them on at its own
+// address, because only pages from that address may call the back end.
 const pages = await vite.createServer({
   configFile: join(root, 'vite.config.ts'),
   server: { ws: { clientPort: 5183 } },
@@ -29,7 +30,8 @@ backEnd.on('event', (event) => {
 });
 
 /**
- * Restarts the back end. Open pages reconnect by themselves, because ZARNFOOD_KEEP_KEY keeps the address and its key.
+ * Restarts the back end. ZARNFOOD_KEEP_KEY makes it use the same port and the same secret key again, so that open pages
+ * reconnect by themselves.
  */
 async function restart() {
   if (hub && hub.exitCode === null) {

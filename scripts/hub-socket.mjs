@@ -30,8 +30,8 @@ const acceptsConnection = () =>
   });
 
 /**
- * Opens the socket, unless another hub has opened it already. Two hubs may run from this folder if they have different
- * data folders.
+ * Makes this hub listen on the socket. Does nothing if another hub already listens on it: several hubs can run from
+ * this folder, each with its own data folder.
  */
 export async function openHubSocket() {
   if (await acceptsConnection()) return;

@@ -88,7 +88,8 @@ function rebuildForThisNode() {
   const abi = process.versions.modules;
   const builtFor = readBuiltAbi();
   if (builtFor === abi) return;
-  // `builtFor` is empty after a fresh install, whose binary already fits, and while another process writes the file.
+  // `builtFor` is empty after a fresh install, or while another process is writing the file. In both cases, the binary
+  // already fits.
   if (builtFor) mustRun('npm rebuild better-sqlite3');
   writeFileSync(ABI_FILE, abi);
 }

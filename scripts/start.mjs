@@ -4,8 +4,8 @@ import { isHubRunning, openHubSocket } from './hub-socket.mjs';
 import { build, installDependencies, isUpToDate } from './setup.mjs';
 
 if (process.platform === 'win32' && process.argv.includes('--autostart') && process.stdout.isTTY) {
-  // At sign-in, Windows starts this in a console window, and closing that window would end the hub. So the hub runs in
-  // a second process without a console.
+  // When the user signs in, Windows starts this script in a console window, and closing that window would end the hub.
+  // So the hub runs in a second process without a console.
   spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore', windowsHide: true }).unref();
 } else if (!isUpToDate() && (await isHubRunning())) {
   // Building would replace the pages that the running hub still serves.

@@ -31,7 +31,7 @@ if (checked !== 0) console.error('\nA verificação de tipos e estilo falhou: ve
 console.log(`\n${summary()}`);
 process.exit(checked || (tests.status ?? 1));
 
-/** The browser tests need a browser, and the list of serial ports needs udev. */
+/** Installs what is missing: Chromium for the browser tests, and udev for the list of serial ports. */
 async function installSystemPackages() {
   const { findBrowser } = await import(pathToFileURL(await buildProgram('src/main/shell/browser.ts')).href);
   const missing = [];

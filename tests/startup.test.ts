@@ -24,8 +24,8 @@ test('a second hub on the same data folder is refused, and a killed one leaves t
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
   await first.kill();
-  // Imitates Windows, where process.kill() ends the process at once. If a library called it when the hub gets a signal,
-  // the hub couldn't close its database.
+  // On Windows, `process.kill()` ends the process at once. This hub runs with such a `process.kill()`, to check that no
+  // library calls it when the hub gets a signal: the hub couldn't close its database any more.
   const next = await startHub({ dataFolder, env: runBeforeHub('process.kill = () => process.exit(1)') });
   expect(new URL(next.url).port).toBe(new URL(first.url).port); // another port would lose the pages' local storage
   expect(next.url).not.toBe(first.url);

@@ -9,7 +9,7 @@ import { reopeningPage, type Trouble, troublePage } from './shell/trouble-page';
 import { openMainWindow, openSplash } from './shell/windows';
 import { codeOf, isDamage, isStorageFailure, messageOf, textFor } from './utils/errors';
 
-/** The program can't start: its window shows why, with buttons to try again or to restore a backup. */
+/** Shows in the window why the program can't start, with buttons to try again or to restore a backup. */
 export async function explainTrouble(error: unknown): Promise<void> {
   console.error('[Main] O ZarnFood não pôde abrir:', error);
   openSplash(); // diagnose() may take a while, as it looks for an undamaged backup
@@ -47,7 +47,8 @@ async function diagnose(error: unknown): Promise<Trouble> {
 }
 
 /**
- * Throws if the disk is full or the folder can't be written to. Staff then read about that, not about the first error.
+ * Throws if the disk is full or the data folder can't be written to. The window then shows this error instead of the
+ * first one, which may only be its consequence.
  */
 function tryToWrite(): void {
   const file = join(userDataFolder, 'espaço.tmp');

@@ -15,7 +15,7 @@ export interface CentralAccount {
   menu?: { digitalMenuConfig: object; digitalMenuCategories?: object[] };
   /** The copy of the restaurant's iFood session, for a new installation of ZarnFood. */
   ifoodSession?: Record<string, unknown>;
-  /** The restaurant's store at 99Food, for which the central server sends requests. */
+  /** 99Food's id of the restaurant's store. */
   ninefoodShop?: string;
   ninefoodKeeper?: unknown;
 }

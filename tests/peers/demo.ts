@@ -50,7 +50,8 @@ await runMigrations();
 await runSeed();
 await openSampleRestaurant(OWNER);
 sqlite.close();
-// Notes at the central server that this computer runs both stores, so that the hub fetches their orders from its start.
+// Registers this computer at the central server as the one that fetches the orders from iFood and 99Food, so that the
+// hub fetches them from its start.
 const account = central.accounts[0]!;
 account.ninefoodKeeper = makeMark();
 account.ifoodSession!.keeper = makeMark();
@@ -60,6 +61,6 @@ console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
 void placeEveningOrders({ ifood, ninefood, central, whatsapp, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
-// Ctrl+C reaches the hub as well. This process ends when the hub has ended.
+// Ctrl+C also ends the hub. This process ignores it, and ends when the hub has ended.
 process.on('SIGINT', () => {});
 process.on('SIGTERM', () => hub.kill('SIGTERM'));

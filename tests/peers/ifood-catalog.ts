@@ -22,7 +22,9 @@ export interface IfoodItem {
   description?: string;
   status: Availability;
   price?: { value?: number; originalValue?: number };
-  /** The photo's path without a server, as iFood lists it. It can't be downloaded. */
+  /**
+   * The photo's path without the server's address, as in iFood's own responses. So the hub can't download the photo.
+   */
   imagePath?: string;
   index?: number;
   optionGroups: { id: string; name: string; min: number; max: number; options: IfoodOption[] }[];
@@ -184,7 +186,7 @@ export class IfoodCatalog {
 
   private findItem = (id: unknown): IfoodItem | undefined => this.items.find((item) => item.id === id);
 
-  /** Creates an item, or replaces the one with the same id. A product that another item has already is a conflict. */
+  /** Creates an item, or replaces the one with the same id. Refuses a product that already belongs to another item. */
   private putItem({ item, products, optionGroups, options }: ItemUpload): Answer {
     const category = this.categories.find(({ id }) => id === item.categoryId);
     if (!category) return refuse(400, 'Category not found');

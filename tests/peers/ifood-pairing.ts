@@ -93,8 +93,8 @@ type Account = { ifoodSession?: Record<string, unknown> };
 type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
 
 /**
- * The central server's routes for iFood. That server has the client's secret, and keeps a copy of each account's
- * tokens.
+ * The central server's routes for iFood's tokens. The hub requests its tokens from the central server, which alone has
+ * the client secret for iFood, and which keeps a copy of each restaurant's tokens.
  */
 export function ifoodRelay(pairing: IfoodPairing): Record<string, RelayRoute> {
   const signedIn =

@@ -8,13 +8,13 @@ import { answerByRoute, type Route, startStandIn } from './stand-in';
 /**
  * Starts a server that stands in for iFood. Tests use these parts of it:
  *
- * - `pairing`: `authorise(userCode)` does what the owner does in iFood's portal, whose page shows the same code.
- *   `grant()` returns tokens at once. Tokens expire, a refresh token works only once, and `revoke()` ends them all. Pass
- *   the stand-in to `startCentralServer({ ifood })`, which relays the hub's requests for tokens.
+ * - `pairing`: `authorise(userCode)` does what the owner does in iFood's portal, and returns the code that the portal
+ *   shows. `grant()` returns tokens at once. Tokens expire, a refresh token works only once, and `revoke()` ends them
+ *   all. Pass the stand-in to `startCentralServer({ ifood })`, which relays the hub's requests for tokens.
  * - `orders`: `placeOrder()`, `sendEvent()`, `openDispute()` and `settleDispute()` do what customers and iFood do.
  *   `orders.get(id).actions` lists the restaurant's requests for an order, and `orders.disputes.get(id).answers` its
- *   answers to a dispute. `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong at random, but
- *   in the same way in each run.
+ *   answers to a dispute. `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong at random,
+ *   but in the same way in each run.
  * - `catalog`: `categories` is the menu on sale, which a test can read and change. `fillWithSample()` fills it.
  * - `behave('/order/v1.0/orders/*', 'hang', 1)` and `requests` work as in every stand-in.
  */

@@ -86,8 +86,8 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
       account ? answer(body, account, method) : refuse(401, { error: 'Sessão expirada' });
 
   /**
-   * Answers with a new token. As `merchantId`, a new pairing uses 99Food's id of the store, and later requests use the
-   * restaurant's own id.
+   * Answers with a new token for the store. `merchantId` is the id under which the token is created: 99Food's id of the
+   * store for a new pairing, and the restaurant's own id in later requests.
    */
   function tokenFor(account: Account, shop: Shop | undefined, merchantId = shop?.shopId): Answer {
     const token = shop && pairing.grant(merchantId);

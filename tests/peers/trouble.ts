@@ -1,4 +1,7 @@
-/** How likely each fault is, from 0 to 1. It is drawn again for each request or event. */
+/**
+ * The probability of each fault, from 0 to 1. For each request or event, a random number decides whether the fault
+ * happens.
+ */
 export interface OrderTrouble {
   /** The request for new events fails. */
   failedPolls: number;

@@ -5,8 +5,8 @@ import { runMigrations, sqlite } from '@main/db';
 import { runSeed } from '@main/db/seed';
 import { BackupService } from '@main/services/backup.service';
 
-// A program that tests kill in the middle of its work. It stores orders and makes backups until then. With the path of
-// a backup as its argument, it restores that one instead.
+// Tests start this program and kill it in the middle of its work. Without an argument, it stores orders and makes
+// backups until it is killed. With the path of a backup as its argument, it restores that backup.
 const backupToRestore = process.argv[2];
 const backups = new BackupService(() => {});
 const tell = (line: string): void => void writeSync(1, `> ${line}\n`);

@@ -2,7 +2,7 @@ interface InvoiceLine {
   code: string;
   name: string;
   quantity: number;
-  /** The price of one, with any number of decimals: some suppliers write more than two. */
+  /** The price of one unit. It may have more than two decimals, as on some suppliers' invoices. */
   cost: number;
   barcode?: string;
   unit?: string;
@@ -13,7 +13,7 @@ interface Invoice {
   number?: number;
   cnpj?: string;
   date?: string;
-  /** The invoice's total, if taxes are added to the price of the goods. */
+  /** The amount to pay, if taxes are added to the sum of the lines. */
   charged?: number;
 }
 

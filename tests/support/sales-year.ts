@@ -117,7 +117,10 @@ function openSessions(year: number): Map<string, number> {
   return sessions;
 }
 
-/** Moves one order in ten to midnight or to the second before it. */
+/**
+ * Returns the time of an order. One order in ten is moved to midnight or to the second before it. The others keep their
+ * time.
+ */
 function momentOf(evenly: Date, chance: number): Date {
   if (chance > 0.1) return new Date(Math.floor(evenly.getTime() / 1000) * 1000);
   return new Date(startOfDay(dayOf(evenly)).getTime() + (chance > 0.05 ? 0 : 24 * HOUR - 1000));
@@ -245,7 +248,7 @@ const rows = (query: string): (string | number)[][] => sqlite.prepare(query).raw
 const one = (query: string): number => Number(rows(query)[0]![0]);
 const asCents = (reais: number): number => Math.round(reais * 100);
 
-/** The sum of the column "total" in the exported CSV file. */
+/** Returns the sum of the column "total" in the exported CSV file, without cancelled orders. */
 async function exportedTotal(period: { startDate: string; endDate: string }): Promise<number> {
   const [header, ...lines] = readFileSync(await reportsService.exportCsv({ ...period, type: 'vendas' }), 'utf8').split(
     '\r\n',

@@ -7,7 +7,8 @@ import { join } from 'node:path';
 import { afterAll } from 'vitest';
 
 /**
- * A Python program that creates a pseudo-terminal and reads from it as a printer. A jammed one waits for `clearJam()`.
+ * A Python program that creates a pseudo-terminal and reads from it like a printer. If it is started as "jammed", it
+ * reads nothing until `clearJam()` is called.
  */
 const PRINTER = `
 import os, pty, sys, time, tty

@@ -4,7 +4,10 @@ import { loggerService } from '../services/logger.service';
 import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
-/** An action may return its own `success: false`, when a refusal carries more data than an error text. */
+/**
+ * The response to a request. An action can return `success: false` itself if its refusal has more data than an error
+ * text.
+ */
 type Answer<D extends Data> =
   | Failure
   | (D extends { success: boolean } ? D : { success: true } & (D extends object ? D : object));

@@ -17,7 +17,10 @@ export interface Caller {
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;
 
-/** Who sends an order. If it comes over the network, prices are taken from our menu, and some fields can't be set. */
+/**
+ * Says whether an order comes over the network, and which waiter sends it. An order from the network can't set its own
+ * prices and times.
+ */
 export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
   isOnNetwork: !window,
   waiterId: memberId(await user()),

@@ -9,7 +9,10 @@ import { attempt, done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
-/** Requests that return a record throw their errors. The others return `{ success: false, error }`. */
+/**
+ * Registers the requests about the menu. If a request normally returns a record, such as a dish, its errors are thrown.
+ * Other requests return `{ success: false, error }`.
+ */
 export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_IMPORT_FROM_IMAGE, (_event, { images }) =>
     attempt('Menu', 'Falha ao importar cardápio de imagens', async () => ({

@@ -50,8 +50,8 @@ export function registerReportsHandlers(): void {
 }
 
 /**
- * Reads a report. Without a period it returns `nothing`, the empty report. An error is returned as an error, because an
- * empty report would look like a day without sales.
+ * Reads a report. If the request has no valid period, returns `nothing`, the empty report. After any other error,
+ * returns the error, because an empty report would look like a day without sales.
  */
 async function report<Figures, Nothing = never>(
   action: string,

@@ -5,8 +5,8 @@ import { done } from './attempt';
 import { handle } from './register';
 
 /**
- * Requests for the values that a window stores. Only for this computer's own windows, because their session token is
- * one of these values, and nobody on the network may read it.
+ * Requests that read and write the values that a window stores, such as its session token. Only windows on this
+ * computer may send them, so that nobody on the network can read the token.
  */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');

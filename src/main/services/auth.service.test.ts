@@ -31,8 +31,8 @@ beforeEach(async () => {
 afterEach(() => cloud.close());
 
 /**
- * A small `patience` makes timeouts short. Only tests with a server that never answers use it: on a busy computer, a
- * real answer may take a while.
+ * Connects to the central server's stand-in. A small `patience` shortens all timeouts. It is only for tests in which
+ * the server never answers: in others, a busy computer could exceed such a short timeout.
  */
 const connect = (patience = 1, cloudWaitMs?: number) =>
   new AuthService({
@@ -274,7 +274,7 @@ test("a cloud account isn't connected while its menu can't be restored, because 
   expect(await signIn()).toMatchObject({ cloud: 'connected' });
   expect(menuNames()).toEqual(['Massas']);
   await freshDatabase();
-  await signIn(); // signs in on a new computer, without the wizard
+  await signIn(); // on a new computer, signing in is enough to restore the menu
   expect(menuNames()).toEqual(['Massas']);
   expect(JSON.stringify(cloudAccountService.getStoreData())).not.toContain('Massas');
 });

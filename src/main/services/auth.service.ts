@@ -93,13 +93,12 @@ export class AuthService {
       // An owner who has just chosen a menu waits until it is restored, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // The cloud doesn't know the new password yet. It would still accept the old one, so that is refused on this
-    // computer. Any other password that the cloud accepts was set there since.
+    // The cloud hasn't received the account's last change. It doesn't know a new e-mail yet, and would still accept the
+    // former password. In both cases, the sign-in is refused without asking the cloud.
     if (unsent?.formerEmail || (unsent && password === unsent.formerPassword))
       throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
-    // A password that is wrong on this computer may have been set in the cloud: then the cloud's answer is awaited.
     const cloud = await (isRightHere ? this.withinCloudWait(answer) : answer).catch((error: unknown) => {
       throw unsent && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
@@ -159,8 +158,8 @@ export class AuthService {
   }
 
   /**
-   * Creates the first account: the administrator with e-mail and password, here and in the cloud, and the same person
-   * as a team member with a PIN.
+   * Creates the first account, on this computer and in the cloud: an administrator who signs in with e-mail and
+   * password. Also adds the administrator as a team member with a PIN.
    */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
@@ -170,8 +169,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // Only JSON comes from the server itself. An HTML page comes from a hotspot or a proxy: then the registration goes
-    // on offline.
+    // Stops only if the central server itself refuses the registration or reports an error, which it does in JSON. An
+    // HTML page comes from a hotspot or a proxy: then the account is created on this computer alone, as if offline.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
@@ -276,8 +275,8 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
 }
 
 /**
- * Returns the changes of a user's account that the cloud hasn't received yet. If this computer has no record of a cloud
- * account, the next sign-in registers the user there.
+ * Returns the changes of a user's account that the cloud hasn't received yet. If no cloud account is stored on this
+ * computer, the registration itself is still unsent.
  */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });

@@ -49,7 +49,10 @@ async function runAndKill(
   return told;
 }
 
-/** Reads the orders as the next start would find them, and checks that the database is undamaged. */
+/**
+ * Returns the orders in the database, which the killed program stores as keys of settings. First finishes an
+ * interrupted restore, as the next start would, and checks that the database is undamaged.
+ */
 async function readOrders(file: string): Promise<Set<string>> {
   await finishInterruptedRestore(file);
   const database = new Database(file, { fileMustExist: true });

@@ -129,7 +129,9 @@ test('only files in the list of backups can be deleted', async () => {
 
 test('if the last scheduled backup was missed, it is made at the start', async () => {
   writeSetting('backup_schedule', '0 0 * * *');
-  keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300); // made while the clock was wrong: it doesn't count
+  // This backup's date is in the future, because the computer's clock was wrong. So it doesn't count as the scheduled
+  // one.
+  keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300);
   writeSetting('backup_auto', false);
   await backups.scheduleAutomaticBackup();
   expect(await filenames()).toHaveLength(1);
@@ -195,7 +197,8 @@ test("a restore brings back the backup's data, and makes a backup of the present
 
   const present = readFileSync(sqlite.name);
   expect(read(present, 'SELECT name FROM restaurants')).toBe('Cantina');
-  // The list still shows the same folder, with a backup that holds all sales until the restore.
+  // The setting with the backup folder isn't restored. So staff still see the backup that was made just before the
+  // restore, and that holds all sales until then.
   expect(read(present, "SELECT value FROM settings WHERE key = 'backup_folder'")).toBe(JSON.stringify(folder));
   const [kept] = readdirSync(folder).filter((filename) => filename.endsWith('.gz') && !known.includes(filename));
   expect(read(gunzipSync(readFileSync(join(folder, kept!))), 'SELECT name FROM restaurants')).toBe(`Pizzaria ${sales}`);

@@ -146,8 +146,8 @@ export class BackupService {
       loggerService.error('Backup', 'Decompression failed', error);
       throw error;
     }
-    // This computer keeps its own backup folder. With the backup's setting, the list might show another folder, without
-    // the backup of the present data.
+    // The setting `backup_folder` isn't restored. Its value in the backup might name another folder, and the list of
+    // backups would then lack the backup of the present data.
     writeSettingToFile(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 
@@ -158,7 +158,8 @@ export class BackupService {
   private async backUpPresentData(): Promise<void> {
     try {
       addBackupMark(sqlite);
-      // From here on nothing can be written: a sale would be in neither of the two databases.
+      // Refuses all changes from here on: a sale that is stored after this backup would be lost when the database is
+      // replaced.
       sqlite.pragma('query_only = ON');
       await this.writeBackup();
       closeIntoOneFile(sqlite);

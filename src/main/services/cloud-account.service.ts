@@ -9,7 +9,7 @@ import { type CentralServer, centralServer, type SignInReply } from './cloud/cen
 import { loggerService } from './logger.service';
 
 /**
- * The restaurant's account at the central server: what is stored of it on this computer, and requests for the account.
+ * Stores the restaurant's cloud account on this computer, and sends requests about the account to the central server.
  */
 export class CloudAccountService {
   private readonly central: CentralServer;
@@ -19,7 +19,8 @@ export class CloudAccountService {
   }
 
   /**
-   * Returns undefined if there is no record, or if it is damaged: the program then works as without a cloud account.
+   * Returns the stored cloud account. If there is none, or if it is damaged, returns undefined, and the program works
+   * without the cloud.
    */
   getStoreData(): CloudAccount | undefined {
     return readSetting('license_data');
@@ -34,7 +35,10 @@ export class CloudAccountService {
     return this.getStoreData()?.token || undefined;
   }
 
-  /** Returns the web address of the restaurant's web menu. It is null as long as there is no account. */
+  /**
+   * Returns the web menu's address and the account's two ids. The address ends with the readable one (`slug`), or with
+   * `userId` if there is no slug. Without a cloud account, all three are null.
+   */
   getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
     const { slug, userId } = this.getStoreData() ?? {};
     const key = slug || userId;
@@ -105,7 +109,7 @@ export class CloudAccountService {
   }
 }
 
-/** The code of the refusal when no saved sign-in works: the owner must sign in first. */
+/** The error code of `fetchMenu` if it can't sign in with the saved credentials: the owner must sign in first. */
 export const SIGN_IN_FIRST = 'sign_in_first';
 const PICTURES_MISSING =
   'As fotos do cardápio ainda não estão neste computador. Saia e entre de novo com e-mail e senha para trazê-las da nuvem.';

@@ -28,8 +28,8 @@ class ConfigurationService {
 }
 
 /**
- * The value to store for `global_auto_print`, which says for which orders receipts print. `true` switches it on again,
- * for the same orders as before it was switched off.
+ * Returns the value to store for `global_auto_print`, which says for which orders receipts print automatically. `true`
+ * means that a switch was turned on: then the value from before it was turned off is restored.
  */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');

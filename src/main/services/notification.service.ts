@@ -167,7 +167,7 @@ export class NotificationsService {
     });
   }
 
-  /** A ticket didn't print. Staff must know, because the kitchen would otherwise never see the order. */
+  /** Tells staff that a ticket didn't print, because the kitchen would otherwise never see the order. */
   notifyPrintFailure(orderId: number, message: string): void {
     this.notifyWithText({
       type: 'print_failed',
@@ -178,7 +178,7 @@ export class NotificationsService {
     });
   }
 
-  /** The automatic backup has failed. Staff must know now, not on the day when they need a backup. */
+  /** Tells staff that the automatic backup has failed, so that they don't notice it only when they need a backup. */
   notifyBackupFailure(error: unknown): void {
     this.notifyWithText({
       type: 'backup_failed',
@@ -199,8 +199,9 @@ export class NotificationsService {
   }
 
   /**
-   * Another computer has taken over the marketplace's store, so this one stopped fetching its orders: with both
-   * fetching, each would get only some. WhatsApp messages still reach both computers, and both would answer customers.
+   * Tells staff that another computer has taken over the marketplace's store. This computer has stopped fetching the
+   * store's orders, because each of the two would get only some. WhatsApp messages still reach both computers, and both
+   * would answer customers.
    */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({
@@ -214,8 +215,8 @@ export class NotificationsService {
   }
 
   /**
-   * An order's new status couldn't be sent to its marketplace, which may cancel the order while the kitchen prepares
-   * it.
+   * Tells staff that an order's new status couldn't be sent to its marketplace, which may now cancel the order while
+   * the kitchen prepares it.
    */
   notifyUnsentStatus(orderId: number): void {
     this.notifyWithText({
@@ -227,7 +228,9 @@ export class NotificationsService {
     });
   }
 
-  /** An order from the web menu couldn't be stored. Its customer believes that it is being prepared. */
+  /**
+   * Tells staff that an order from the web menu couldn't be stored. Its customer believes that it is being prepared.
+   */
   notifyWaitingWebOrder(customerName: string, reason: string): void {
     this.notifyWithText({
       type: 'order_waiting',
@@ -238,7 +241,7 @@ export class NotificationsService {
     });
   }
 
-  /** A marketplace has announced an order whose details it doesn't return. */
+  /** Tells staff that a marketplace has announced an order, but doesn't return its details. */
   notifyUnreadOrder(marketplace: string, externalId: string): void {
     this.notifyWithText({
       type: 'order_waiting',
@@ -250,8 +253,8 @@ export class NotificationsService {
   }
 
   /**
-   * An order from iFood or WhatsApp has opened the register with a balance of 0. Staff must enter
-   * the change that is in the drawer, or the count won't match when the register is closed.
+   * Tells staff that an order from iFood or WhatsApp has opened the register with a balance of 0. They must enter the
+   * change that is in the drawer, or the count won't match when the register is closed.
    */
   notifyOpenedRegister(): void {
     const title = 'Caixa aberto com saldo inicial de R$ 0,00';

@@ -32,7 +32,7 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
 }
 
 /**
- * A JPEG as large as the screens need it. The picture is turned upright as the camera noted, and transparent parts
+ * Converts a picture to a JPEG of the size that the screens need. Photos are turned upright, and transparent parts
  * become white.
  */
 export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {

@@ -27,7 +27,7 @@ class SystemService {
     return isPackaged && (await isAutoStartEnabled());
   }
 
-  /** Returns false for a development run, for which it can't be switched. */
+  /** Returns false and changes nothing in a development run, which can't be started with the system. */
   async setAutoStart(enabled: boolean): Promise<boolean> {
     if (isPackaged) await setAutoStart(enabled);
     return isPackaged;

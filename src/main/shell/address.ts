@@ -6,8 +6,8 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from '../config/paths';
 
 /**
- * The running hub's port, and the key that its windows send. They are stored in the file `shell.json`, which stays
- * after the program has ended, so that the next start uses the same port.
+ * The port on which the running hub listens, and the secret key that a window must send to the hub. Both are stored in
+ * the file `shell.json`, which stays after the program has ended, so that the next start uses the same port.
  */
 export interface Address {
   port: number;
@@ -17,8 +17,8 @@ export interface Address {
 const addressFile = join(userDataFolder, 'shell.json');
 
 /**
- * The last start's port, and its key if the program has restarted itself: pages that are still open in a browser then
- * reconnect.
+ * Returns the port that the hub used last, so that it can use the same one again. If the program has restarted itself,
+ * also returns the key, so that pages which are still open in a browser can reconnect.
  */
 export function addressToReclaim(): { preferredPort?: number; key?: string } {
   const last = readLastAddress();
@@ -37,7 +37,8 @@ export function publishAddress({ port, key }: Address): void {
   try {
     writeFileSync(addressFile, JSON.stringify({ port, key }), { mode: 0o600 });
   } catch (error) {
-    // Not fatal: the window opens without this file, and may be about to tell staff that the disk is full.
+    // Not fatal, because the window opens without this file. If the disk is full, the window must open to tell staff
+    // about it.
     console.warn('[Main] O endereço da janela não pôde ser guardado:', error);
   }
 }

@@ -123,7 +123,8 @@ export function placeBridge(): void {
     addEventListener('click', () => void Notification.requestPermission(), { once: true });
   }
 
-  // The server has set a cookie with the key, so it is removed from the address bar and the history.
+  // The address contains the secret key. The browser now has the key in a cookie, so it is removed from the address bar
+  // and from the history.
   history.replaceState(history.state, '', location.pathname + location.hash);
   keepConnected();
 }

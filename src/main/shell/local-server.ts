@@ -11,8 +11,8 @@ import type { Address } from './address';
 
 export interface ShellServer extends Address {
   /**
-   * Opens the program in any browser on this computer, as it holds the key. A page's route can be appended
-   * (`#/kitchen`).
+   * The program's address with the secret key, so that any browser on this computer can open it. A page's route can be
+   * appended (`#/kitchen`).
    */
   url: string;
 }
@@ -42,8 +42,8 @@ export async function startLocalServer({
   });
   const port = await listen(server, preferredPort);
   const host = `127.0.0.1:${port}`;
-  // Browsers share cookies between all ports of a host. With the port in its name, two hubs don't overwrite each
-  // other's.
+  // Browsers share cookies between all ports of a host. With the port in the name, each running hub has a cookie of its
+  // own.
   const cookie = `zarnfood_${port}`;
 
   app.use(async (c, next) => {

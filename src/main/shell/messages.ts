@@ -1,4 +1,4 @@
-/** The messages between a page and the server in this folder, sent as JSON over the page's WebSocket. */
+/** The messages between a page of the program and the back end, sent as JSON over the page's WebSocket. */
 
 export type PageMessage =
   /** A request. `session` is the token of the signed-in user. */

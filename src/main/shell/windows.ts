@@ -138,7 +138,8 @@ async function placeWindow(page: Page, { x, y, width, height }: WindowBounds): P
 }
 
 /**
- * The program's windows are those of an installed browser, without tabs and address bar. On Linux they need a display.
+ * True if the program can open windows. They are windows of an installed browser, such as Chrome or Edge, without tabs
+ * and address bar. On Linux, they also need a display.
  */
 const canOpenWindows = (): boolean =>
   process.env.ZARNFOOD_WINDOW !== 'off' &&
@@ -160,8 +161,8 @@ function findProfileFolder(): string {
 const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
   `--user-data-dir=${findProfileFolder()}`,
-  // Started by an administrator, the browser would restart itself without those rights, and we would lose the
-  // connection.
+  // If an administrator starts the program, the browser would restart itself without administrator rights, and the
+  // program would lose its connection to the browser. This option prevents the restart.
   '--do-not-de-elevate',
   // Hides the browser's own error dialogs, for example about a full disk: the program's page says it in Portuguese.
   '--noerrdialogs',
@@ -174,12 +175,12 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // The browser already runs: a second one with the same profile asks it to open the window, and ends.
+  // The browser already runs. Starting it again with the same profile makes the running browser open another window.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');
-  // Waits until the blank page has loaded. If the program opened another page before that, the browser would replace
-  // it.
+  // Waits until the blank page has loaded. If the program opened another page in this window earlier, the blank page
+  // would still replace that one.
   await page.waitForFunction(() => document.readyState === 'complete');
   return page;
 }
@@ -221,7 +222,8 @@ function followBrowser(launched: Browser): void {
     browser = mainWindow = kitchenWindow = undefined;
     if (code === 0 || !server) return void quit();
     console.error('[Main] O navegador da janela caiu; código:', code);
-    // The hub itself goes on running, as phones and printers don't need the window.
+    // The hub itself goes on running, because phones and printers don't need the window. The window is opened again,
+    // unless the browser crashed right after its start.
     if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
     else process.stdout.write(`Janela: ${server.url}\n`);
   });

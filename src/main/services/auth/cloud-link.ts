@@ -12,9 +12,9 @@ import { enqueueMenuFor } from '../sync/sync-queue';
 import { storeLostPictures } from '../web-menu/lost-pictures';
 
 /**
- * Stores the restaurant's cloud account after a sign-in. The first time, its menu is restored, too. If there is already
- * a menu on this computer, nothing is stored until the owner has chosen one of the two (`choice`), because the next
- * upload would replace the cloud's menu.
+ * Stores the restaurant's cloud account on this computer after a sign-in. The first time, the cloud's menu is restored,
+ * too. If this computer also has a menu, the owner must first choose one of the two (`choice`). Until then nothing is
+ * stored, because the next upload would replace the cloud's menu.
  */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();

@@ -46,8 +46,8 @@ export class CloudSignIn {
    */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());
-    // With `isRegister` in the request, even as false, the response includes the menu. It is needed if no cloud account
-    // is stored here, or if pictures are missing after a restore.
+    // The response includes the menu if the request has the field `isRegister`, even with the value false. The menu is
+    // needed if no cloud account is stored on this computer, or if pictures are missing after a restore.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
     const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
@@ -92,8 +92,8 @@ export class CloudSignIn {
   }
 
   /**
-   * Links the restaurant with the cloud account. `user` and `password` are what the cloud knows: if the account was
-   * changed on this computer in the meantime, that change is noted as unsent.
+   * Links the restaurant with the cloud account. `user` and `password` are those that the cloud has just accepted. If
+   * they were changed on this computer in the meantime, the change is noted as unsent.
    */
   link(user: User, password: string, reply: SignInReply, choice?: MenuChoice): CloudLink {
     return transaction(() => {
@@ -108,7 +108,10 @@ export class CloudSignIn {
     });
   }
 
-  /** Signs in with the former e-mail and password, and changes the account from there. */
+  /**
+   * Sends a change that was made offline: signs in with the former e-mail and password, which the cloud still knows,
+   * and then sends the new ones.
+   */
   private async sendChange(
     { formerEmail, formerPassword }: UnsentChange,
     { name, email, password }: { name: string; email: string; password: string },
@@ -121,7 +124,10 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  /** Stores what the cloud knows of the user. Refuses users whose account belongs to another restaurant. */
+  /**
+   * Updates the user on this computer from the cloud's reply, or creates the user. Refuses an inactive user, and an
+   * unknown one whose cloud account belongs to another restaurant.
+   */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
     const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
@@ -163,8 +169,8 @@ function postpone(error: string | undefined): CloudLink {
 }
 
 /**
- * True if the account belongs to this restaurant: it is the first one on a new computer, or the restaurant's own with a
- * new e-mail.
+ * True if a user whom this computer doesn't know may sign in with this cloud account. Either there are no users on this
+ * computer yet, or it is the restaurant's own account with a new e-mail.
  */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;

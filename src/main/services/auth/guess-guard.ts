@@ -9,8 +9,8 @@ import { loggerService } from '../logger.service';
 const callerAddress = new AsyncLocalStorage<string>();
 
 /**
- * Runs `answer` for a request from the network. Wrong PINs and passwords in it are counted for this address. Outside of
- * such a call, they are counted for the window on this computer.
+ * Runs `answer` for a request from the network, and counts wrong PINs and passwords in that request for the sender's IP
+ * address. In other requests, they are counted for the window on this computer.
  */
 export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
   callerAddress.run(address, answer);
@@ -19,8 +19,8 @@ const WINDOW = 'janela';
 /** After this many mistakes, the next check must wait. Each further mistake doubles the wait. */
 const FREE_MISTAKES = 5;
 /**
- * At the counter, customers are waiting, so the wait stays short. On the network, a script may be guessing PINs all
- * night.
+ * The longest wait. It is short in the window on this computer, because customers may be waiting at the counter. It is
+ * long on the network, where a script may try out PINs all night.
  */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
 /**
@@ -31,8 +31,8 @@ const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
 /**
- * What is known of one address that checks passwords and PINs. Times are in `performance.now()`, so that a corrected
- * clock locks nobody out.
+ * One phone or window that sends PINs and passwords to check. Times come from `performance.now()`, because that doesn't
+ * change when the computer's clock is corrected.
  */
 interface Caller {
   mayTryAt: number;

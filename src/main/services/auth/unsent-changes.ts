@@ -19,8 +19,8 @@ export const unsentChanges = {
   },
 
   /**
-   * Notes a change. If an earlier one is still unsent, its former e-mail and password are kept, because they are what
-   * the cloud knows.
+   * Notes a change that the cloud hasn't received. If an earlier change is still unsent, the e-mail and password from
+   * before that one are kept, because the cloud still knows those.
    */
   add(userId: number, { formerPassword, ...change }: UnsentChange): void {
     const all = readAll();

@@ -25,12 +25,12 @@ export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
 const PREFIX = 'torvane_backup';
 const BACKUP_NAME = new RegExp(`^${PREFIX}_\\d{4}-\\d\\d-\\d\\d_\\d\\d-\\d\\d(_\\d+)?\\.db\\.gz$`);
 
-/** False for other files in the folder, which staff may have put there. */
+/** True if the file is named like a backup. Staff may have put other files into the folder. */
 export const hasBackupName = ({ filename }: BackupFile): boolean => BACKUP_NAME.test(filename);
 
 const ownBackupPaths = (): string[] => store.get<string[]>(OWN_BACKUPS) ?? [];
 
-/** False for a backup of another computer, which may use the same folder. */
+/** True if this computer has made the backup. Other computers may use the same folder. */
 export const isMadeOnThisComputer = ({ path }: BackupFile): boolean => ownBackupPaths().includes(path);
 
 /** Deletes a backup's file, and its entry in the list of this computer's backups. */

@@ -35,7 +35,10 @@ export async function replaceDamagedDatabase(): Promise<void> {
   await replaceDatabase(databaseFile);
 }
 
-/** Reads the setting directly from the damaged file: the part with the settings may still be readable. */
+/**
+ * Reads the setting with the backup folder from the damaged database: the part of the file with the settings may still
+ * be readable.
+ */
 function readBackupFolder(): string {
   try {
     const database = new Database(databaseFile, { fileMustExist: true, readonly: true });

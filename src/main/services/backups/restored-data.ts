@@ -14,8 +14,9 @@ import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
 /**
- * Brings chats and menus in line with a restored backup. Call it at the start, before the program contacts customers or
- * marketplaces. If the start is cut short, the next one does it.
+ * Runs at the first start after a restore: hands open chats over to staff, and queues changes of the menu for iFood,
+ * 99Food and the web menu. Call it before the program contacts customers or marketplaces. If it is interrupted, the
+ * next start repeats it.
  */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
@@ -27,9 +28,9 @@ export function settleRestoredData(): void {
 }
 
 /**
- * After a restore, iFood, 99Food and the web menu still show the menu from before it (`undone`): they are told what
- * differs. If that menu is unknown, the marketplaces keep their menus, and ours takes over their prices and what is
- * sold out there.
+ * iFood, 99Food and the web menu still show the menu from before the restore (`undone`). Queues what differs from it in
+ * the restored menu. If `undone` is missing, our dishes instead get the marketplaces' prices, and are sold out if they
+ * are sold out at the marketplaces.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, CHANGED.status);
@@ -62,8 +63,8 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
 }
 
 /**
- * Hands the open chats of the AI attendant over to staff. Since the backup, customers may have been answered, or have
- * ordered what is in their carts: staff ask them first.
+ * Hands the AI attendant's open chats over to staff. The backup doesn't contain what happened in them after it was
+ * made: the customer may already have got an answer, or have placed the order. So staff ask the customer first.
  */
 function handOverOpenChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));

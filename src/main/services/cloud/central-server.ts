@@ -15,7 +15,7 @@ export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** The response is valid JSON with a good status, but doesn't confirm the request. */
   | { kind: 'declined'; error?: string; answer?: unknown }
-  /** With wrong credentials, another try is useless. Other refusals may be temporary. */
+  /** If `wrongCredentials` is true, another try with the same ones is useless. Other refusals may be temporary. */
   | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
   /** There was no connection, a timeout, an error 500 or above, or a response that isn't JSON. */
   | { kind: 'unanswered'; error: string; status?: number; answer?: unknown };
@@ -25,8 +25,8 @@ interface Call<Reply> {
   /** The cloud account's token, for requests on behalf of the account. */
   token?: string;
   /**
-   * The longest time without any data. It counts again from each part of the response, because a whole menu takes long
-   * on a slow connection.
+   * The request fails if no data arrives for this long. Each part of the response restarts the timer, because a whole
+   * menu takes long on a slow connection.
    */
   timeoutMs: number;
   /** The schema of a response that confirms the request. */
@@ -36,8 +36,8 @@ interface Call<Reply> {
 const success = { success: z.literal(true) };
 const signInReply = cloudAccount.extend({
   ...success,
-  // This reply lets a user sign in on this computer. A bare "success" isn't enough: only the central server sends a
-  // token.
+  // Required, because this response lets a user sign in on this computer. Without the token, any server that responds
+  // with `success: true` could let somebody in.
   token: z.string().min(1),
   // Parsed only when a menu is restored from the cloud.
   digitalMenuConfig: z.unknown().optional(),
@@ -68,8 +68,8 @@ export interface CloudProfileChange {
  */
 export class CentralServer {
   /**
-   * The server's clock. Dates that the server sends are compared with this clock, because this computer's may be wrong.
-   * That includes the dates of marketplaces that the server passes on.
+   * The server's clock, which is read from its responses. Dates that the server sends or passes on from marketplaces
+   * are compared with this clock, because the clock of this computer may be wrong.
    */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
@@ -151,8 +151,8 @@ export class CentralServer {
 }
 
 /**
- * For requests that only inform the server: true if it has received them. Any good status means that, whatever the
- * response says.
+ * For requests that only inform the server: true if the server has received the information. An HTTP status below 300
+ * is enough, whatever the response contains.
  */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
@@ -167,9 +167,9 @@ interface CentralServerOptions {
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
 /**
- * Returns the reply. If the request wasn't accepted, throws a refusal that staff read: the server's own reason, or
- * `declined` if it gives none. If `failed` is given, an HTTP error without a reason is shown as that text and the
- * status, such as "Erro ao conectar com 99Food: Forbidden".
+ * Returns the server's reply if the request was accepted. Otherwise throws a refusal with a text for staff: the
+ * server's own reason, or `declined` if the server gives none. If `failed` is given, an HTTP error without a reason is
+ * shown as that text with the status, such as "Erro ao conectar com 99Food: Forbidden".
  */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;

@@ -100,10 +100,10 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     restoreMenu(menu.data.map(readCategory));
     // The web menu is uploaded again, because some products have new ids, and web orders refer to products by id.
     enqueueMenuFor('digital_menu');
-    // If the account never had a menu, nothing has changed for the marketplaces.
+    // An account that never had a menu returns one without dishes. Then nothing has changed for the marketplaces.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // 99Food's menu still has the ids of the replaced menu. Without `lastSyncAt`, it counts as not yet matched with
-    // ours.
+    // 99Food's menu still has the ids of the replaced dishes. Deleting `lastSyncAt` marks it as not yet matched with
+    // our menu.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -168,13 +168,18 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
   }
 }
 
-/** Returns the first fee of a very old menu, which holds a plain list of fees. It counts for all customers. */
+/**
+ * Returns the first delivery fee of a very old menu, which holds a plain list of fees. All customers then pay this fee.
+ */
 function firstFee(fees: unknown): number | undefined {
   if (!Array.isArray(fees) || fees.length === 0) return undefined;
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/** How the web menu is matched with ours. Its prices are our own prices, and it lists loose extras. */
+/**
+ * Describes the web menu for `matchDishes`: its prices are our general ones, and it lists extras that aren't in an
+ * option group.
+ */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
 /**
@@ -184,7 +189,8 @@ const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', t
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, usesIdsAsCodes: true });
   const known = new Map(found);
-  // Ingredients stay, because they are never uploaded.
+  // Deletes our dishes that aren't on the cloud's menu. Ingredients stay: they are never uploaded, so the cloud has no
+  // copy.
   clearMenu({ products: found.map(([, { id }]) => id) });
   const kept = new Map(
     db

@@ -5,7 +5,7 @@ import { userDataFolder } from '@main/config/paths';
 
 export const logsFolder = join(userDataFolder, 'logs');
 
-/** The UTC day on which the program was started. It names the log file, which goes on past midnight. */
+/** The UTC day on which the program was started. It is in the log file's name, and doesn't change at midnight. */
 const day = new Date().toISOString().slice(0, 10);
 
 export const dayLogFile = join(logsFolder, `${day}.log`);
@@ -22,7 +22,10 @@ const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
-/** Log files without a date, which are written to every day. They never get old enough to be deleted. */
+/**
+ * Log files without a date in their name. They are written to every day, so `cleanOldLogs` never finds them old enough
+ * to delete.
+ */
 export const ENDLESS_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 
 export function appendToLog(file: string, text: string): void {
