@@ -59,7 +59,7 @@ test('deleting the stored session, as signing out does, also deletes the saved p
   expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
 });
 
-test('values that the window stores survive a restart, and a damaged file of them counts as empty', () => {
+test('the window’s stored values survive a restart; a damaged file counts as one without values', () => {
   const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
   new KeyValueStore(file).set('user', { name: 'Benta' });
   expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
@@ -90,7 +90,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   },
 );
 
-test('saving the web menu’s delivery rules also sets the fixed fee and the radius for counter sales', async () => {
+test('saving the web menu’s delivery rules also changes the fixed fee and the radius in the restaurant’s profile', async () => {
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
   const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
   expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });
@@ -111,17 +111,20 @@ test.each<[ChannelName, ChannelName, object, object, object]>([
   ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }], []],
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }, { mode: 'fixed', zones: [] }],
-])('%s replaces the stored value, or with "changes" only the given fields of it', async (...row) => {
-  const [save, read, first, change, next] = row;
-  await ask(save, first);
-  await ask(save, change, 'changes');
-  const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };
-  expect(await ask(read)).toMatchObject(changed);
-  expect(await ask(save, next)).toEqual({ success: true });
-  expect(await ask(read)).toEqual(next);
-});
+])(
+  '%s replaces the stored value; with the argument "changes", it keeps the fields that are not given',
+  async (...row) => {
+    const [save, read, first, change, next] = row;
+    await ask(save, first);
+    await ask(save, change, 'changes');
+    const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };
+    expect(await ask(read)).toMatchObject(changed);
+    expect(await ask(save, next)).toEqual({ success: true });
+    expect(await ask(read)).toEqual(next);
+  },
+);
 
-test('opening hours sent as changes keep the other days, and otherwise replace the whole week', async () => {
+test('saving only Sunday’s opening hours deletes the other days, unless the request has the argument "changes"', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');

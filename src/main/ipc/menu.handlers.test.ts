@@ -5,7 +5,7 @@ import { ipcDispatcher } from './dispatcher';
 import { registerIFoodHandlers } from './ifood.handlers';
 import { registerMenuHandlers } from './menu.handlers';
 
-test('a failed menu request throws if it should return a record, and otherwise returns the error', async () => {
+test('a failed menu request throws if it normally returns a dish, and otherwise returns `success: false`', async () => {
   await freshDatabase();
   registerMenuHandlers();
   registerIFoodHandlers();

@@ -10,7 +10,7 @@ const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(chan
 beforeAll(registerPrinterHandlers);
 beforeEach(freshDatabase);
 
-test('saving one printer setting keeps the others, and a damaged record is not overwritten', async () => {
+test('saving one printer setting keeps the others; if the stored settings are damaged, nothing is saved', async () => {
   expect(await ask('printer:getConfig')).toBeNull();
   expect(await ask('printer:saveSettings')).toEqual({ success: true });
   await ask('printer:saveSettings', { portPath: 'COM3', width: 58 });
@@ -31,7 +31,7 @@ test('the printer mode can only be "single" or "dual"', async () => {
   expect(await ask('printer:getMode')).toEqual({ mode: 'dual' });
 });
 
-test('connecting to a missing printer returns false, and printing without one fails with the reason', async () => {
+test('without a printer, connecting returns false, and printing fails with the reason', async () => {
   expect(await ask('printer:connect')).toBe(false);
   expect(await ask('printerKitchen:connect', { portPath: '/dev/none', baudRate: '9600' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });

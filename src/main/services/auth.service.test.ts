@@ -90,7 +90,7 @@ test('a sign-in with an e-mail in capitals finds the local account, and sends th
 });
 
 test.each(['fail', 'hang', 'rubbish'] as const)(
-  'while every request to the cloud ends as "%s", the last valid password signs in and stays saved',
+  "if the cloud can't be used (%s), the last valid password still signs in and stays saved",
   async (trouble) => {
     await register();
     await signIn();
@@ -101,7 +101,7 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
   },
 );
 
-test('after the password was changed in the cloud, the old one is refused and forgotten, and the new one works offline, too', async () => {
+test('a password that was changed in the cloud replaces the old one on this computer, too', async () => {
   await register();
   await signIn();
   store.set('token', 'sessão');
@@ -114,7 +114,7 @@ test('after the password was changed in the cloud, the old one is refused and fo
   await signIn('nova');
 });
 
-test('if the cloud refuses a sign-in for another reason than the credentials, the local password decides', async () => {
+test('if the cloud refuses a sign-in because of too many attempts, the right password on this computer is still accepted', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
   expect((await signIn()).user.email).toBe(BENTA.email);
@@ -126,7 +126,7 @@ test("if the cloud refuses a sign-in without giving a reason, the user can't sig
   await expect(signIn()).rejects.toThrow('não aceitou');
 });
 
-test("someone with another restaurant's cloud account can't sign in, but the owner can with a new e-mail", async () => {
+test("someone with another restaurant's cloud account can't sign in, but the owner can after a change of the account's e-mail", async () => {
   await register();
   const record = cloudAccountService.getStoreData();
   cloud.accounts.push({ ...cloudAccount(), userId: 'outra', email: 'intruso@exemplo.com', token: 'outro' });
@@ -182,7 +182,7 @@ test('registering again offline keeps the stored cloud account', async () => {
   expect(cloudAccountService.getStoreData()).toMatchObject({ token: cloudAccount().token, email: BENTA.email });
 });
 
-test('a password and an e-mail that were changed offline count at once, and reach the cloud at the next sign-in', async () => {
+test('a password and an e-mail that are changed offline are valid at once, and are sent to the cloud at the next sign-in', async () => {
   await register();
   await signIn();
   goOffline();
@@ -201,7 +201,7 @@ test('a password and an e-mail that were changed offline count at once, and reac
   await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
 });
 
-test("a password that was reset in the cloud after an offline change counts, and the two older ones don't", async () => {
+test('if a password is changed offline and then reset in the cloud, only the one from the cloud is accepted', async () => {
   await register();
   goOffline();
   await auth.changePassword(1, 'segredo', 'nova');
@@ -331,7 +331,7 @@ test("choosing this computer's menu still takes missing details from the cloud, 
   expect(changesFor('digital_menu')).toMatchObject([{ entityType: 'all' }]);
 });
 
-test('if the record of the cloud account is lost, the owner is asked which menu to keep', async () => {
+test('if this computer has lost the record of its cloud account, the owner is asked which menu to keep', async () => {
   await register();
   cloudAccount().menu = PASTA;
   db.insert(categories).values({ name: 'Sopas' }).run();
@@ -349,7 +349,7 @@ test("after registering offline with a mistyped password, the owner can sign in 
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the cloud is slow, the password known to this computer signs in at once, and any other waits for the cloud', async () => {
+test('if the cloud is slow, a password that is right on this computer signs in at once, and any other waits for the cloud', async () => {
   await register();
   const { token } = await signIn();
   cloudAccount().password = 'nova';
@@ -362,7 +362,7 @@ test('if the cloud is slow, the password known to this computer signs in at once
   expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('a password that is changed on this computer while the cloud answers a sign-in stays, and is sent to the cloud later', async () => {
+test('if the password is changed while the cloud still answers a sign-in, the new one is kept and later sent to the cloud', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

@@ -127,7 +127,7 @@ test('only files in the list of backups can be deleted', async () => {
   expect([kept, backup].map((path) => existsSync(path))).toEqual([true, false]);
 });
 
-test('if the last scheduled backup was missed, it is made at the start', async () => {
+test('if the last scheduled backup was missed, it is made when the program starts', async () => {
   writeSetting('backup_schedule', '0 0 * * *');
   // This backup's date is in the future, because the computer's clock was wrong. So it doesn't count as the scheduled
   // one.

@@ -7,8 +7,7 @@ import { configurationService } from './configuration.service';
 
 beforeEach(freshDatabase);
 
-test('screens can’t read settings that hold secrets, and receive an event for each change', () => {
-  const announced = recordAnnouncements();
+test('screens can read the settings of printing and of the AI attendant, but not the cloud account’s token', () => {
   writeSetting('license_data', { token: 'secreto' });
   writeRawSetting('ai_bot_description', 'Texto antigo, sem JSON');
   configurationService.update({ global_auto_print: 'delivery', ai_bot_name: ' "Zarnita" ' });
@@ -19,6 +18,11 @@ test('screens can’t read settings that hold secrets, and receive an event for 
     ai_bot_description: 'Texto antigo, sem JSON',
   });
   expect(configurationService.get()).not.toHaveProperty('license_data');
+});
+
+test('each changed setting is sent to all screens', () => {
+  const announced = recordAnnouncements();
+  configurationService.update({ global_auto_print: 'delivery', ai_bot_name: 'Zarnita' });
   expect(announced.map(({ payload }) => payload)).toEqual([
     { key: 'global_auto_print', value: 'delivery' },
     { key: 'ai_bot_name', value: 'Zarnita' },
@@ -30,7 +34,7 @@ test('receipt printing that is switched off and on again prints for the same ord
   expect(readSetting('global_auto_print')).toBe('delivery');
 });
 
-test('if one changed setting is not open to screens, none of the changes is stored', () => {
+test('if a screen changes several settings and may not change one of them, none is stored', () => {
   const announced = recordAnnouncements();
   const changes = { global_auto_print: 'all', license_data: { token: 'meu' } } as const;
   expect(() => configurationService.update(changes)).toThrow('license_data');

@@ -20,8 +20,11 @@ test.each([
   ['IPv4, not IPv6', { eth0: [address('fe80::1', 'IPv6'), address('10.0.0.2')] }, '10.0.0.2'],
   ['not an address without a router', { 'Wi-Fi': [address('169.254.1.1')] }, '127.0.0.1'],
   ['loopback without a network', {}, '127.0.0.1'],
-])('the address for phones is the one that they can reach: %s', (_case, interfaces, chosen) => {
-  const network = new NetworkService(() => ({ ...LOOPBACK, ...interfaces }));
-  expect(network.getLocalIp()).toBe(chosen);
-  expect(network.getServerUrls(3003).kitchen).toBe(`http://${chosen}:3003/pdvremoto/#/kitchen`);
-});
+])(
+  'phones get this computer’s address on the restaurant’s network, preferably the wireless one: %s',
+  (_case, interfaces, chosen) => {
+    const network = new NetworkService(() => ({ ...LOOPBACK, ...interfaces }));
+    expect(network.getLocalIp()).toBe(chosen);
+    expect(network.getServerUrls(3003).kitchen).toBe(`http://${chosen}:3003/pdvremoto/#/kitchen`);
+  },
+);

@@ -32,20 +32,23 @@ test.each([
   ['sounds off', { sounds: false }, { silent: true }, null],
   ['desktop notices off', { system: false }, undefined, 'new_order_counter'],
   ['new orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
-])('the settings decide if a new order shows a notice and plays a sound; screens always reload: %s', async (...row) => {
-  const [, config, shown, sound] = row;
-  await save(config);
-  const announced = recordAnnouncements();
-  notificationsService.notifyNewOrder(ORDER);
-  expect(desktop.mock.calls.map(([notice]) => notice)).toEqual(
-    shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - BALCÃO\nTotal: R$\u00a045,90', ...shown }] : [],
-  );
-  // Both events are sent even if sounds and notices are off, because the order board reloads on them.
-  expect(announced).toEqual([
-    { event: 'notification:new', payload: { type: 'new_order', data: ORDER, sound } },
-    { event: 'order:new', payload: { ...ORDER, orderId: 12 } },
-  ]);
-});
+])(
+  'a new order shows a notice and plays a sound if the settings allow it, and always reaches the screens: %s',
+  async (...row) => {
+    const [, config, shown, sound] = row;
+    await save(config);
+    const announced = recordAnnouncements();
+    notificationsService.notifyNewOrder(ORDER);
+    expect(desktop.mock.calls.map(([notice]) => notice)).toEqual(
+      shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - BALCÃO\nTotal: R$\u00a045,90', ...shown }] : [],
+    );
+    // Both events are sent even if sounds and notices are off, because the order board reloads on them.
+    expect(announced).toEqual([
+      { event: 'notification:new', payload: { type: 'new_order', data: ORDER, sound } },
+      { event: 'order:new', payload: { ...ORDER, orderId: 12 } },
+    ]);
+  },
+);
 
 test('a new 99Food order plays the same sound as an iFood order', () => {
   const announced = recordAnnouncements();
@@ -74,7 +77,7 @@ test('the test button shows a notice and plays its sound, even if both are switc
   expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
 });
 
-test('a kind of notice that the stored settings don’t mention is off; damaged settings count as the default ones', async () => {
+test('a kind of notice that is missing in the stored settings is off; if the settings are damaged, the defaults apply', async () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));

@@ -54,18 +54,22 @@ test.each([
   ['1.2.5', false],
   ['1.2.4', false],
   ['', false], // the latest version isn't known yet
-])('with version 1.2.5 installed, is version "%s" an update? %s', (latest, hasUpdate) => {
+])('a version is an update only if it is newer than the installed 1.2.5: "%s" gives %s', (latest, hasUpdate) => {
   writeSetting('latest_version', latest);
   expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
 });
 
-test('a second download is refused while one is running; progress is reported if the file’s size is known', async () => {
-  const updater = updaterWith(installer(9));
-  const progress: number[] = [];
-  const first = updater.download((percent) => progress.push(percent));
+test('a second download is refused while one is running', async () => {
+  const updater = updaterWith(installer());
+  const first = updater.download(() => {});
   expect(await updater.download(() => {})).toEqual({ success: false, error: 'O download já está em andamento.' });
   expect(await first).toEqual({ success: true, path: INSTALLER_FILE });
   expect(readFileSync(INSTALLER_FILE, 'utf8')).toBe('installer');
+});
+
+test('a download reports its progress only if the server sends the file’s size', async () => {
+  const progress: number[] = [];
+  await updaterWith(installer(9)).download((percent) => progress.push(percent));
   expect(progress).toEqual([100]);
 
   const silently = vi.fn<(percent: number) => void>();

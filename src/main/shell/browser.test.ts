@@ -6,6 +6,6 @@ test.each([
   ['file:///C:/ZarnFood/dist/splash.html', true],
   ['file:///D:/ZarnFood/dist/splash.html', false],
   ['about:blank', false],
-])('file URLs are equal even if one has "C:" and the other "c:": is %s the splash page? %s', (url, expected) => {
+])('the splash page’s URL is recognised whether its drive is written "C:" or "c:": %s gives %s', (url, expected) => {
   expect(isSameFile(url, 'file:///c:/ZarnFood/dist/splash.html')).toBe(expected);
 });

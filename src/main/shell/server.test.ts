@@ -182,9 +182,12 @@ test.each([
   ['images/..%2F..%2F..%2Fetc%2Fhostname', 404, 'File not found'],
   ['%2Fetc%2Fhostname', 404, 'File not found'],
   ['images/%E7.png', 400, 'Invalid Request'],
-])('a request for the picture media/%s gets the status %i', async (path, status, body) => {
-  mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
-  writeFileSync(join(userDataFolder, 'images/products/açaí 100% #1.png'), 'picture');
-  const response = await fetch(`http://127.0.0.1:${shell.port}/media/${path}?chave=${shell.key}`);
-  expect([response.status, await response.text()]).toEqual([status, body]);
-});
+])(
+  'pictures in the data folder can be requested, but no other files: media/%s gets the status %i',
+  async (path, status, body) => {
+    mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
+    writeFileSync(join(userDataFolder, 'images/products/açaí 100% #1.png'), 'picture');
+    const response = await fetch(`http://127.0.0.1:${shell.port}/media/${path}?chave=${shell.key}`);
+    expect([response.status, await response.text()]).toEqual([status, body]);
+  },
+);

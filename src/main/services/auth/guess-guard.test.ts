@@ -50,7 +50,7 @@ test('of 100 guesses that are sent at once, only three are checked', async () =>
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test("wrong PINs from the network don't delay the window on this computer, and its own delay it by seconds only", async () => {
+test("PIN checks in this computer's window don't wait for those of phones, and after five wrong PINs they are only delayed", async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');

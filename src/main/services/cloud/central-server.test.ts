@@ -19,11 +19,14 @@ test.each<[Behaviour, string]>([
   [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
   [{ status: 200, body: 'null' }, 'declined'],
   [{ status: 200, body: { success: true } }, 'declined'],
-])('a sign-in to which the central server responds with %j counts as %s', async (behaviour, kind) => {
-  peer.behave('/auth/register-or-verify', behaviour);
-  const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
-  expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
-});
+])(
+  'a sign-in counts as refused only after a JSON response with a status from 400 to 499: %j counts as "%s"',
+  async (behaviour, kind) => {
+    peer.behave('/auth/register-or-verify', behaviour);
+    const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
+    expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
+  },
+);
 
 test('a response that arrives slowly in parts is accepted, but one that stops for too long is a timeout', async () => {
   const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // a timeout of 500 ms

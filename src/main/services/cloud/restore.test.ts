@@ -230,13 +230,17 @@ test('restored dishes get their old ids back, unless an ingredient has the id no
   expect(numbers.at(-1)!.categoryId).toBe(40);
 });
 
-test('a cloud copy without categories keeps the menu, an empty list clears it, and an old list of fees sets the delivery fee', () => {
+test('a cloud copy without a menu leaves our menu unchanged, and one with an empty menu deletes our dishes', () => {
   restoreFromCloud(menu({}));
-  restoreFromCloud({ digitalMenuConfig: { deliveryFeesJson: '[{"taxa":6.5},{"taxa":9}]' } });
+  restoreFromCloud({ digitalMenuConfig: {} });
   expect(db.select().from(products).all()).toHaveLength(1);
-  expect(restaurant().deliveryFee).toBe(6.5);
   restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [] });
   expect(db.select().from(products).all()).toEqual([]);
+});
+
+test('if the cloud has an old list of delivery fees, its first fee becomes the delivery fee for all customers', () => {
+  restoreFromCloud({ digitalMenuConfig: { deliveryFeesJson: '[{"taxa":6.5},{"taxa":9}]' } });
+  expect(restaurant().deliveryFee).toBe(6.5);
 });
 
 test('a dish whose option groups are damaged in the cloud is restored without them, but with its extras', () => {
