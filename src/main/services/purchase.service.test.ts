@@ -272,7 +272,7 @@ describe('invoices', () => {
       { productId: refri!.id },
     ]);
 
-    // The product that was chosen for the supplier's item is found again, though its name and code have changed.
+    // Staff have renamed the product and removed its code. It is still suggested for the item that they linked it to.
     db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
     const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
     expect(remembered!.productId).toBe(refri!.id);

@@ -388,7 +388,7 @@ describe('the stock of orders', () => {
     stockService.processOrderStock(order, 'decrement');
     expect(stocks()).toEqual([4.7, 0, 7, 6]);
 
-    // Recipe and lines change after the sale, so only the movements tell what was taken.
+    // The recipe and the order's lines change after the sale. Only the stock movements still tell what was taken.
     stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);
     setLines(order, [[cola, 1]]);
     stockService.processOrderStock(order, 'increment');

@@ -20,7 +20,6 @@ import { linkProduct, suppliersOf, unlinkProduct } from './purchasing/product-li
 
 const SHOWN_PURCHASES = 10;
 
-/** The restaurant's suppliers and the products that they sell. */
 export class SupplierService {
   readonly ofProduct = suppliersOf;
   readonly linkProduct = linkProduct;

@@ -69,7 +69,8 @@ describe('the floor', () => {
     const refusal = 'Mesa possui pedidos abertos. Feche a conta antes de remover.';
     expect(() => tablesService.delete(id)).toThrow(refusal);
     expect(() => tablesService.change({ id, number: 14 })).toThrow(refusal);
-    // Screens send the whole table, even if only its position has changed. The same number again isn't refused.
+    // Screens send all fields of a table, even if only its position has changed. So the open bill must not prevent a
+    // request that repeats the table's present number.
     tablesService.change({ ...tablesService.list()[0]!, posX: 70 });
     expect(tablesService.get(id)).toMatchObject({ number: 4, posX: 70 });
 

@@ -66,8 +66,9 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * A condition on `products`. If the item's barcode belongs to one product, only that product fits, or one that staff
- * have chosen for this barcode before. Undefined if no product or several have the barcode: then any product fits.
+ * Returns an SQL condition for the products that the item's barcode allows: the one that has this barcode, and those
+ * that staff have chosen for the barcode on earlier invoices. Returns undefined if no product or several products have
+ * the barcode, because it then excludes none.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

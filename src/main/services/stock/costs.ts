@@ -37,7 +37,8 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
   const stockAfter = stockQuantity + quantityIn;
   if (stockAfter <= 0) return costIn;
   const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
-  // The stock is negative if goods are sold before they are entered. The average can then fall below 0.
+  // If goods were sold before they were entered, the stock is negative, and the average can fall below 0. The cost of
+  // the new goods then counts alone.
   return average < 0 ? costIn : roundUnitCost(average);
 }
 

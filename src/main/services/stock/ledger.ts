@@ -126,8 +126,8 @@ export function applyProductForm(before: Product, newQty: number | undefined, us
 }
 
 /**
- * Books several changes in one transaction, and only once if the request is sent again. Purchased goods also change the
- * product's average cost and the supplier's price.
+ * Books several stock changes in one transaction. If the same request is sent twice, they are only booked once.
+ * Purchased goods also change the product's average cost and the supplier's price.
  */
 export function batchAdjust(batch: StockBatch, user?: string): void {
   const createdBy = readInput(stockUser, user);

@@ -38,8 +38,8 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
     UPDATE product_suppliers SET
       unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
     WHERE product_id = ${id}`);
-  // A screen where staff are just receiving such an order still shows the old unit. Because of the new `updated_at`,
-  // the quantities that are typed there are refused.
+  // Staff may just be receiving goods of this product on a screen that still shows the old unit. The new `updated_at`
+  // makes the program refuse the quantities that they type there.
   db.run(sql`
     UPDATE purchase_orders SET updated_at = ${new Date().toISOString()}
     WHERE status IN ('draft', 'partial')

@@ -16,7 +16,8 @@ export interface Env {
 export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
-    // Closes the connection: the rest of the body isn't read, so another request couldn't be sent over it.
+    // Closes the connection. The rest of the large body isn't read, so the connection couldn't be used for another
+    // request.
     onError: (c) =>
       c.json({ error: 'O envio é grande demais. Envie menos fotos ou itens de cada vez.' }, 413, {
         Connection: 'close',

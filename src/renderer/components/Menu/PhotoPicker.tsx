@@ -15,7 +15,6 @@ interface PhotoPickerProps {
   onChange: (change: (photos: PickedPhoto[]) => PickedPhoto[]) => void;
 }
 
-/** Lets staff choose photos of a printed menu, several at once. */
 export function PhotoPicker({ photos, onChange }: PhotoPickerProps) {
   const inputId = useId();
 

@@ -22,7 +22,8 @@ export interface CartLine {
 interface Order {
   lines: CartLine[];
   /**
-   * The ids of the guests' open orders, as the waiter saw them. If missing, whoever sits at the table gets the order.
+   * The ids of the open orders that the guests had when the waiter began this one. They tell if the guests have moved
+   * to another table. If missing, the order is for the guests who sit at the table now.
    */
   bill?: number[];
   /**
@@ -206,7 +207,7 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // The signed-in waiter must enter the PIN again. The order stays `sending`, and is sent after that.
+    // True if the signed-in waiter must enter the PIN again. The order then stays `sending`, and is sent after that.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;

@@ -27,5 +27,4 @@ export function useClock(everyTenSeconds: () => unknown): Date {
   return now;
 }
 
-/** The time in milliseconds, rounded down to ten seconds. */
 export const tenSecondsOf = (time: Date): number => Math.floor(time.getTime() / 10_000) * 10_000;

@@ -2,8 +2,8 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` has
- * the id and status of each order, as one text.
+ * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` holds
+ * one text for each card, with the order's id and status.
  */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);

@@ -46,7 +46,7 @@ export function adjustPrice(base: number, { mode, direction, format, value }: Pr
   return Math.max(0, roundToCents(direction === 'increase' ? base + change : base - change));
 }
 
-/** The new price in each target channel, as a quick edit of the product. */
+/** Returns the price fields of a product that change, with the new price for each target channel. */
 export function adjustProduct(prices: Prices, adjustment: PriceAdjustment): QuickEdit {
   const price = adjustPrice(priceAt(adjustment.source, prices), adjustment);
   return Object.fromEntries(adjustment.targets.map((channel) => [PRICE_FIELDS[channel], price]));

@@ -186,7 +186,8 @@ export default function MenuPage() {
                 busy={busy}
                 onSetActive={(active) => whileBusy(categoryActions.setActive(selectedCategory, active))}
                 onSetAvailable={async (available) => {
-                  // Staff may select more products while the request runs. Those must stay selected afterwards.
+                  // Deselects only the products that were sent. Staff may select more while the request runs, and these
+                  // must stay selected.
                   const { ids } = selection;
                   if (await whileBusy(productActions.setAvailable(ids, available))) selection.forget(ids);
                 }}

@@ -29,7 +29,6 @@ const NOTHING: QuickEdits = { pendingChanges: new Map(), categoryOrder: null, pr
 
 interface QuickEditStore extends QuickEdits {
   setProductField: <Field extends keyof QuickEdit>(id: number, field: Field, value: QuickEdit[Field]) => void;
-  /** Changes fields of many products at once. */
   editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
   moveCategories: (order: readonly number[]) => void;
   moveProducts: (categoryId: number, order: readonly number[]) => void;
@@ -41,7 +40,9 @@ interface QuickEditStore extends QuickEdits {
   forgetSaved: (saved: QuickEdits) => void;
 }
 
-/** The changes that wait for "Salvar". They are kept when staff open another page, so that none gets lost. */
+/**
+ * The menu page's changes until staff press "Salvar". They are kept when staff open another page, so that none is lost.
+ */
 export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   ...NOTHING,
 

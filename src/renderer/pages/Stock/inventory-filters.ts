@@ -21,7 +21,6 @@ export interface InventoryFilters {
 export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: InventoryPart): boolean =>
   (productType === 'finished') === (part === 'finished');
 
-/** True if the product's name or code contains the searched text. */
 export const isFound = ({ name, externalCode }: Pick<Product, 'name' | 'externalCode'>, search: string): boolean =>
   mentions(name, search) || mentions(externalCode, search);
 

@@ -3,7 +3,6 @@ import type { Succeeded } from '@renderer/lib/errors';
 import type { RequestOptions } from '@renderer/lib/useRequest';
 import type { ChannelName, Channels } from '@shared/channels';
 
-/** The error message if the stock can't be loaded. */
 export const READING_FAILURE = 'Erro ao buscar dados de estoque';
 
 /** Like `useRequest`, but loads the data again whenever the stock changes, also by sales and on other screens. */

@@ -91,7 +91,8 @@ const COMMON_PARTS: [part: number, parts: number][] = [
 const TOLERANCE = 0.02;
 
 /**
- * A line is shown in parts if staff have divided it, or if earlier payments left a half, third or quarter of a unit.
+ * Returns the quantities to show for a line of the bill. They are in parts of a unit if staff have divided the line, or
+ * if earlier payments left a half, a third or a quarter of a unit. Otherwise they are in units.
  */
 export function detectFractionParts(
   remainingQty: number,

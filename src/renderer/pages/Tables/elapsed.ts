@@ -16,7 +16,9 @@ export function formatElapsedLong(since: string | null, now = new Date()): strin
   return hours === 0 ? `${minutes} min` : `${hours}h ${minutes}min`;
 }
 
-/** Never negative, even if the time was stored by a computer whose clock is a little ahead. */
+/**
+ * The time since `since`. It is never negative, even if a computer whose clock is a little ahead has stored `since`.
+ */
 function elapsed(since: string | null, now: Date): { hours: number; minutes: number } | null {
   const start = parseDbDate(since);
   if (!start) return null;

@@ -42,7 +42,10 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/* A moment ago, the button "Ver Sacola" was in this place: a second press on it must not send the order. */}
+      {/*
+       * Ignores presses for a moment. The menu has the button "Ver Sacola" in this place, and a double press on that
+       * button must not send the order.
+       */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

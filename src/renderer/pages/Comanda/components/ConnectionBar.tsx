@@ -1,7 +1,6 @@
 import { useConnection } from '../connection';
 import { Spinner } from './Spinner';
 
-/** Shown while the connection to the restaurant's computer is slow or lost. */
 export function ConnectionBar({ className }: { className: string }) {
   const { connection } = useConnection();
   if (connection === 'good') return null;

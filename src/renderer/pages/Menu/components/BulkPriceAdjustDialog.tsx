@@ -35,7 +35,6 @@ import {
 import { useQuickEditStore } from '../quick-edits';
 
 export interface BulkPriceAdjustDialogProps {
-  /** The products whose prices change. */
   products: readonly Product[];
   scope: { categoryName: string; isSearched: boolean } | { selectedCount: number };
   adjustment: PriceAdjustment;

@@ -58,7 +58,8 @@ export const DraggableProductRow = memo(function DraggableProductRow({
 }: DraggableProductRowProps) {
   const { id, name, extraGroupCount } = product;
   const setProductField = useQuickEditStore((store) => store.setProductField);
-  // Each row reads its own edits. If the table did it, every key press would render all rows again.
+  // Each row reads its own unsaved changes. If the table passed them to the rows, every key press would render all rows
+  // again.
   const edit: QuickEdit = useQuickEditStore((store) => store.pendingChanges.get(id)) ?? {};
   const shown = { ...product, ...edit };
   const { row, handle } = useSortableRow(id, !isQuickEditMode);

@@ -22,7 +22,6 @@ export interface ProductModalProps {
   /** The product to edit. Missing for a new one. */
   product?: ProductDetails;
   categories: readonly Category[];
-  /** The category that is preselected for a new product. */
   defaultCategoryId?: number;
   isOpen: boolean;
   onClose: () => void;
@@ -46,7 +45,7 @@ function ProductForm({
 }: Omit<ProductModalProps, 'isOpen'>) {
   const [before] = useState(() => toFormValues(product, defaultCategoryId));
   const form = useForm<ProductFields>({
-    // The schema also accepts products with missing fields, but this form always has all of them.
+    // The type is narrowed, because the schema also accepts missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
     // The form library can't set the focus to a wrong field on the tab that is hidden. So `showFirstError` opens the

@@ -11,7 +11,10 @@ interface BatchCountModalProps {
   onClose: () => void;
 }
 
-/** Lets staff count the stock: first the start of a new count, then the sheet for the quantities. */
+/**
+ * Lets staff count the stock. For a new count, it first asks what to count, and then shows the sheet for the
+ * quantities.
+ */
 export function BatchCountModal({ activeSession, onClose }: BatchCountModalProps) {
   const [started, setStarted] = useState<{ session: StockCount; part: InventoryPart | null } | null>(
     activeSession ? { session: activeSession, part: null } : null,

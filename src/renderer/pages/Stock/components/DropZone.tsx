@@ -10,7 +10,6 @@ interface DropZoneProps {
   children: ReactNode;
 }
 
-/** An area where staff can drop a file. */
 export function DropZone({ title, description, onDrop, children }: DropZoneProps) {
   const [isOver, setIsOver] = useState(false);
   return (

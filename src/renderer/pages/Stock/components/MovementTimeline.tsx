@@ -6,7 +6,6 @@ import { Clock } from 'lucide-react';
 import { MOVEMENT_EVENTS } from '../labels';
 import { SignedQuantity } from './SignedQuantity';
 
-/** Lists the latest changes of the stock, newest first. */
 export function MovementTimeline({ movements }: { movements: ListedMovement[] }) {
   if (movements.length === 0) {
     return <p className="text-muted py-8 text-center">Nenhuma atividade recente registrada no estoque.</p>;

@@ -187,7 +187,10 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/** The fields that are sent. With the `id`, the back end updates the stored line, which keeps its taxes. */
+/**
+ * Returns the fields of a line that are sent to the back end. The `id` of a stored line is among them, so that the line
+ * is updated and keeps its taxes. Without it, a new line would replace the stored one.
+ */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,

@@ -16,7 +16,7 @@ export function Suppliers() {
     keepPrevious: true,
     reloadOn: ['supplier:updated'],
   });
-  /** The open dialog's supplier, without an id for a new one. Null if no dialog is open. */
+  /** The supplier that is edited in the dialog. The id is missing for a new supplier. Null if the dialog is closed. */
   const [dialog, setDialog] = useState<{ supplierId?: number } | null>(null);
 
   const columns: Column<ListedSupplier>[] = [

@@ -21,7 +21,9 @@ export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
-  /** The open dialog's count, without `activeSession` for a new one. Null if no dialog is open. */
+  /**
+   * The count that is continued in the dialog. `activeSession` is missing for a new one. Null if the dialog is closed.
+   */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 
   async function approve(countId: number) {

@@ -53,7 +53,6 @@ type OpenDialog =
   /** Edits this ingredient or, without a product, creates a new one. */
   | { name: 'ingredient'; product?: InventoryProduct };
 
-/** Lists the products in stock with their quantities, costs and minimums. */
 export function InventoryTab({ filters, onFilter }: InventoryTabProps) {
   const inventory = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []);
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []).data ?? [];

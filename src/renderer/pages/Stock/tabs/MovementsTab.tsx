@@ -98,7 +98,6 @@ interface MovementsTabProps {
   onChoose: (choice: MovementChoice) => void;
 }
 
-/** Lists every change of the stock with its reason. */
 export function MovementsTab({ choice, onChoose }: MovementsTabProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];

@@ -21,7 +21,6 @@ const FIGURES: { label: string; tone: MetricProps['tone']; value: (figures: Stoc
   { label: 'Entradas do Mês', tone: 'info', value: ({ monthlyPurchases }) => formatMoney(monthlyPurchases) },
 ];
 
-/** Shows the main figures of the stock, its latest changes, and the pending alerts. */
 export function StockDashboardTab() {
   const { invoke } = useIpc();
   const figures = useStockRequest(IpcChannel.STOCK_DASHBOARD, []);

@@ -21,7 +21,8 @@ interface BillItemRowProps {
 }
 
 /**
- * One line of the bill, with the quantity to pay. It uses `memo`, because bills are long and mostly one line changes.
+ * One line of the bill, with the quantity to pay. Thanks to `memo`, a change of one line doesn't render a long bill
+ * again.
  */
 export const BillItemRow = memo(function BillItemRow({ item, onChange, onReturn }: BillItemRowProps) {
   const { productName, quantity, paidQuantity, cancelledQuantity, selected, selectedQty, remainingQty } = item;

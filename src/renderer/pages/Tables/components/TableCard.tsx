@@ -15,7 +15,6 @@ interface TableCardProps {
   isMapView?: boolean;
 }
 
-/** One table with its status, its unpaid amount, and how long it has been occupied. */
 export function TableCard({ table, selected, onClick, isMapView = false }: TableCardProps) {
   const { number, seats, status, shape, totalAmount, occupiedSince } = table;
   const label = TABLE_STATUS_LABELS[status] ?? '';

@@ -34,7 +34,6 @@ const announcements: Announcements = {
   onDragCancel: () => 'Mesa de volta ao seu lugar.',
 };
 
-/** The floor map: each table at its place in the dining room. */
 export function TableMapView({ tables, selectedId, onSelect, onMove, isEditing }: TableMapViewProps) {
   const sensors = useSensors(useSensor(PointerSensor), useSensor(KeyboardSensor));
   return (
