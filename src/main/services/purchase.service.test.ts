@@ -358,7 +358,7 @@ describe('invoices', () => {
     expect(matched({ lines: [water] })).toEqual([productId]);
   });
 
-  test('items with the same name are distinguished by their barcodes and codes', () => {
+  test('items of an invoice that have the same name are distinguished by their barcodes and codes', () => {
     const [large, can] = ['789200', '789300'].map((eanBarcode) => addProduct(`Cola ${eanBarcode}`, { eanBarcode }));
     const line = (code: string, barcode?: string) => ({ ...soda, code, barcode });
     let number = 0;
@@ -464,7 +464,7 @@ describe('invoices', () => {
     ['Un.', 'un'],
     ['un', 'UNID'],
   ])(
-    'a line in %s sets the price of a product that is counted in %s, but a line in boxes doesn’t',
+    'an invoice’s line in %s sets the price of a product that is counted in %s, but a line in boxes doesn’t',
     (unit, stockUnit) => {
       const productId = addProduct('Cerveja', { stockUnit });
       const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };

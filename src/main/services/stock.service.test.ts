@@ -350,7 +350,7 @@ describe('recipes', () => {
     expect(suggested.map(({ productName }) => productName)).toEqual(['Farinha', 'Massa']);
   });
 
-  test('if a recipe is refused, the stored one stays', () => {
+  test('a recipe with an invalid ingredient or quantity is refused, and the stored recipe stays', () => {
     const meat = addProduct('Carne', { costPrice: 40 });
     const burger = addProduct('Hambúrguer');
     stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);

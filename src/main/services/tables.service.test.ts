@@ -50,7 +50,7 @@ test('a table is occupied as long as it has unpaid orders, whatever status is st
 describe('the floor', () => {
   beforeEach(freshDatabase);
 
-  test('a new table gets default values, and two tables never have the same number', () => {
+  test('a new table gets default values, and is refused if its number is taken', () => {
     const { id } = tablesService.create({ number: 3, seats: 0 });
     expect(tablesService.get(id)).toMatchObject({ label: 'Mesa 3', seats: 4, shape: 'square', area: 'Salão' });
     expect(() => tablesService.create({ number: 3 })).toThrow('Já existe a mesa 3');
@@ -249,7 +249,7 @@ describe('a bill', () => {
     expect(() => tablesService.transferBill({ fromTableNumber: 7, toTableNumber: 99 })).toThrow('Mesa não encontrada');
   });
 
-  test('an order whose items are all returned is cancelled, and the kitchen is told', () => {
+  test('returning all items of an order cancels the order and notifies the kitchen', () => {
     const orderId = order([{ ...juice, quantity: 1 }]);
     const announced = recordAnnouncements();
     tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Desistiu' });
@@ -265,7 +265,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('an order that is paid before it is cooked stays on the kitchen’s list until it is ready', () => {
+  test('an order that guests pay before it is cooked stays on the kitchen’s list until a cook marks it as ready', () => {
     const toPrepare = () => orderService.listOrders({ toPrepare: true }).map(({ id }) => id);
     const served = order([{ ...juice, quantity: 1 }]);
     orderService.updateStatus(served, 'delivered');

@@ -174,7 +174,7 @@ test('a deactivated waiter is refused at once, although their session has not ex
   expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
 });
 
-test('a browser may send only requests that its user’s role permits, and none that only the main computer may send', async () => {
+test('a browser’s request is refused if the user’s role doesn’t permit it or only the main computer may send it', async () => {
   const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
   expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
@@ -218,7 +218,7 @@ test('orders and returns from a remote counter are stored under its signed-in us
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('a phone’s order for guests who have moved is answered with the number of their new table, until they have paid', async () => {
+test('if guests have moved, a phone’s order for their old table is answered with the new table’s number', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -292,7 +292,7 @@ test.each([
   expect([response.status, await response.text()]).toEqual([status, text]);
 });
 
-test('a phone that stops reading events is disconnected, and the others still get them until the server stops', async () => {
+test('a phone that stops reading events is disconnected, and other phones still get their events', async () => {
   const listen = async (): Promise<Socket> => {
     const socket = connect(waiterService.getPort(), '127.0.0.1');
     socket.write(`GET /api/events HTTP/1.1\r\nHost: 127.0.0.1:${waiterService.getPort()}\r\n\r\n`);

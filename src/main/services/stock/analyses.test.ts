@@ -114,7 +114,7 @@ test('products and suppliers are sorted by name, regardless of case and accents'
   expect(supplierService.list({ limit: 1 }).suppliers).toMatchObject([{ name: 'Água' }]);
 });
 
-test('the movements are listed page by page, newest first', async () => {
+test('stock movements are listed page by page, newest first', async () => {
   const [meat, soda] = [stocked('Carne', 0), stocked('Refrigerante', 0)];
   for (let quantity = 1; quantity <= 5; quantity++) {
     for (const { id } of [meat, soda]) stockService.adjustStock({ productId: id, quantity, type: 'adjustment_in' });

@@ -30,7 +30,7 @@ test('changes that staff make while a save is running stay unsaved changes', () 
   expect(hasEdits(edits())).toBe(false);
 });
 
-test('fields that the product’s dialog has saved are no longer pending, but other changes are', () => {
+test('saving a product’s dialog discards the unsaved changes of the same fields, but keeps all others', () => {
   edits().editProducts([
     [1, { price: 40, available: false }],
     [2, { price: 30 }],

@@ -24,7 +24,7 @@ test.each([
   [0.75, 0.5, undefined, 4, 3, 2],
   [2, 0.5, 2, 2, 4, 1],
 ])(
-  '%d of a unit remaining, %d selected, divided by %s: shown with %d parts in a unit, %d remaining, %d selected',
+  'fractions of a unit are shown as parts: %d unpaid, %d selected, divided by %s is %d parts, %d unpaid, %d selected',
   (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
