@@ -9,7 +9,10 @@ import { freshDatabase } from './database';
 
 type ProductFields = Partial<typeof products.$inferInsert>;
 
-/** Empties the database and opens the register. `line` makes an order line that sells a product. */
+/**
+ * Empties the database, adds a category to the menu and opens the register. Tests add the dishes that they sell with
+ * `addProduct`.
+ */
 export async function openForSales({ initialFloat = 0 } = {}) {
   await freshDatabase();
   const categoryId = db.insert(categories).values({ name: 'Cardápio' }).returning().get().id;

@@ -9,12 +9,10 @@ type Handler<C extends ChannelName> = (
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
 /**
- * Who may send a request:
- * - `staff`: everybody who is signed in, also on a phone or browser on the restaurant's network
- * - `managers`: the same, but on the network only users and team members with the role `admin`
- * - `window`: nobody on the network
- *
- * The windows of this computer may send every request.
+ * Who may send a request. The windows on this computer may send every request. On the restaurant's network, it depends:
+ * - `staff`: everybody who is signed in, for example on a waiter's phone
+ * - `managers`: only those who are signed in with the role `admin`
+ * - `window`: nobody
  */
 export type Access = 'staff' | 'managers' | 'window';
 

@@ -9,7 +9,8 @@ import { announce } from '../events';
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
 /**
- * The settings of the settings pages and of the quick switches in the sidebar. Screens read all, and write single ones.
+ * The settings on the settings pages and of the quick switches in the sidebar. A screen reads all of them at once, and
+ * writes single ones.
  */
 class ConfigurationService {
   get(): Configuration {

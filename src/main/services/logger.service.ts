@@ -117,7 +117,7 @@ class LoggerService {
     this.write('debug', { module, type: 'DATA_RECEIVED_PAYLOAD' }, JSON.stringify(redactBody(data)));
   }
 
-  /** Sets the function that sends errors to the central server. Its own errors are ignored. */
+  /** Sets the function that sends errors to the central server. If that function fails itself, its error is ignored. */
   reportErrorsTo(send: (report: ErrorReport) => Promise<unknown>): void {
     this.sendReport = send;
   }

@@ -178,7 +178,7 @@ export class NotificationsService {
     });
   }
 
-  /** Tells staff that the automatic backup has failed, so that they don't notice it only when they need a backup. */
+  /** Tells staff that the automatic backup has failed. Otherwise they would notice it only when they need a backup. */
   notifyBackupFailure(error: unknown): void {
     this.notifyWithText({
       type: 'backup_failed',

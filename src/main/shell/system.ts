@@ -102,7 +102,7 @@ export const relaunchSoon = (): void => void setTimeout(() => void relaunch(), R
 const AUTO_START_ARGUMENT = '--autostart';
 const startCommand = [process.execPath, join(appFolder, 'scripts', 'start.mjs'), AUTO_START_ARGUMENT];
 
-/** Whether the system opens the program when its user signs in. */
+/** True if the operating system opens the program when its user signs in. */
 export async function isAutoStartEnabled(): Promise<boolean> {
   if (process.platform !== 'win32') return existsSync(autoStartFile());
   return runProgram('reg.exe', ['query', RUN_KEY, '/v', 'ZarnFood']).then(

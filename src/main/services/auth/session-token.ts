@@ -43,7 +43,10 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/** Returns the user or team member that a session token belongs to, if they still work at the restaurant. */
+/**
+ * Checks a session token. If it is valid, the result includes the user or team member that it belongs to. Tokens of
+ * staff who no longer work at the restaurant aren't valid.
+ */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);

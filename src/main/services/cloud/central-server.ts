@@ -15,7 +15,9 @@ export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** The response is valid JSON with a good status, but doesn't confirm the request. */
   | { kind: 'declined'; error?: string; answer?: unknown }
-  /** If `wrongCredentials` is true, another try with the same ones is useless. Other refusals may be temporary. */
+  /**
+   * If `wrongCredentials` is true, another try with the same credentials is useless. Other refusals may be temporary.
+   */
   | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
   /** There was no connection, a timeout, an error 500 or above, or a response that isn't JSON. */
   | { kind: 'unanswered'; error: string; status?: number; answer?: unknown };

@@ -73,7 +73,7 @@ export class LogFormatterDaemon {
     process.once('exit', () => this.processNewLogs());
   }
 
-  /** Copies new entries. An error is ignored, and the next pass tries again: logging it would add yet another entry. */
+  /** Copies the new entries of the day log to the readable log. */
   processNewLogs(): void {
     try {
       const { size } = statSync(this.dayLog);
@@ -88,7 +88,7 @@ export class LogFormatterDaemon {
       this.unfinished = lastLineFeed >= 0 ? Buffer.from(read.subarray(lastLineFeed + 1)) : Buffer.concat([lines, read]);
       this.position += read.length;
     } catch {
-      // The next pass tries again.
+      // The next pass tries again. The error isn't logged, because that would add yet another entry.
     }
   }
 
