@@ -58,7 +58,7 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    markAsMoved(button); // "Fechar Conta" may have been in this place: a second press on it must not pay
+    markAsMoved(button); // a double press on "Fechar Conta", which may have been in this place, must not pay
   }, []);
 
   const { number: tableNumber, discount: billDiscount } = table;
