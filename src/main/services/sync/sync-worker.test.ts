@@ -767,6 +767,18 @@ test('a category that is switched off or on at iFood is switched in the same way
   }
 });
 
+test('a category that staff have just switched off stays off when a download brings iFood’s menu with the old status', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  const { categoryId } = menuService.getProduct(add('Margherita'))!;
+  await after(5);
+  menuService.updateCategoryStatus({ categoryId, active: false });
+  await ifoodService.catalog.downloadCatalogFromIfood();
+  for (const _pass of [1, 2]) await after(5);
+  expect(ifoodPeer.catalog.categories).toMatchObject([{ status: 'UNAVAILABLE' }]);
+  expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
+});
+
 test('pairing with iFood changes a dish on iFood’s menu only if it is sold out or has an iFood price in ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);

@@ -10,6 +10,7 @@ import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
 import { idChooser } from '../../menu/known-ids';
 import { placeIn, placeOfNew } from '../../menu/places';
+import { unsentParts } from '../../sync/queued-changes';
 import { enqueueAt } from '../../sync/sync-queue';
 import { type ListedCategory, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
@@ -99,8 +100,10 @@ function saveCategory(
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
+    // If staff have switched the category and the marketplace hasn't got that yet, its menu still has the old status.
+    if (unsentParts(from.platform, known.id, 'category') & CHANGED.status) columns.active = undefined;
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
-    if (isActive !== undefined && isActive !== known.active) switchElsewhere(known.id, from);
+    if (columns.active !== undefined && columns.active !== known.active) switchElsewhere(known.id, from);
     return { id: known.id, isNew: false };
   }
   const { id } = db
