@@ -896,6 +896,20 @@ describe('staff and the attendant', () => {
     },
   );
 
+  test('if an answer is being sent while staff switch the AI attendant off, it goes on with the chat once it is on again', async () => {
+    restaurant.addProduct();
+    await greet();
+    whatsapp.requests.length = 0;
+    whatsapp.behave('/messages', { slow: 300 }, 1);
+    whatsapp.write(phone, { text: '1 Pizza' });
+    await vi.waitFor(() => expect(whatsapp.requests.map(({ path }) => path)).toContain('/messages'), 5000);
+    restaurantService.update({ aiEnabled: false });
+    expect(chat().status).toBe('transferred');
+    await vi.waitFor(() => expect(chat().status).toBe('bot'));
+    restaurantService.update({ aiEnabled: true });
+    expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+  });
+
   test('when staff give a chat back, the AI attendant answers the messages that are still unanswered', async () => {
     restaurant.addProduct();
     const id = await greet();

@@ -10,7 +10,7 @@ import { addressOf, type Chat, keepSent } from './chats';
 import { NOT_CONNECTED } from './client';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
-import { markAnswered, OLDEST_ANSWERED_MS } from './who-answers';
+import { markAnswered, OLDEST_ANSWERED_MS, returnAnsweredChat } from './who-answers';
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
@@ -53,6 +53,7 @@ export async function say(
       keepSent(chat.id, { content, sentBy: 'bot' });
       // Earlier messages of the chat count as answered, too, except those that staff have read: staff answer them.
       markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
+      returnAnsweredChat(chat.id);
     });
   }, isWanted);
 }

@@ -213,6 +213,15 @@ export function leaveToStaff(): void {
 }
 
 /**
+ * Gives a chat back to the AI attendant if staff were called because it was unanswered, although the attendant's answer
+ * was already being sent at that moment.
+ */
+export function returnAnsweredChat(id: number): void {
+  const { status, handOverReason } = findChat(id) ?? {};
+  if (status === 'transferred' && handOverReason === 'unanswered' && !isUnanswered(id)) setStatus(id, 'bot');
+}
+
+/**
  * Matches the chats whose unread messages are for the staff. A `bot` chat is matched only while the AI attendant is
  * off, or if it has an unanswered message that is for the staff.
  */
