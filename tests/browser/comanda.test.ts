@@ -269,10 +269,9 @@ test('an unsent order is kept when a second tab changes another cart, and is the
 test('carts that an earlier version of the app has stored on the phone are still there after an update, and unsent orders are sent', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
-    const sentBy = { user: null, session: null };
     const carts = {
       2: { lines, bill: [] },
-      4: { lines, bill: [], requestId: 'sent-before-the-update', sentAt: Date.now(), sentBy },
+      4: { lines, requestId: 'sent-before-the-update', sentAt: Date.now() },
       6: { lines, requestId: 'refused-before-the-update', refusal: 'Produto indisponível' },
     };
     localStorage.setItem('zarncomanda_carts', JSON.stringify(carts));

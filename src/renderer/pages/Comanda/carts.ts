@@ -67,8 +67,7 @@ const KEY = 'zarncomanda_carts';
  */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
-const SENDER_IS_OUT =
-  'Quem anotou o pedido não tem mais acesso ao sistema. Confira a conta da mesa antes de enviar de novo.';
+const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
 const HAS_ARRIVED = 'O pedido enviado antes já está na cozinha. Confira a conta da mesa antes de enviar este.';
 const MAY_HAVE_ARRIVED = 'Este pedido pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
@@ -77,10 +76,13 @@ function storedCarts(): Carts | undefined {
   return carts && Object.fromEntries(Object.entries(carts).map(([number, cart]) => [number, withState(cart)]));
 }
 
-/** Earlier versions of this page stored carts without `state`. The other fields tell which one it was. */
+/**
+ * Earlier versions of this page stored carts without `state`: the other fields tell which one it was. The oldest ones
+ * didn't store who had sent an order either. It is sent again for the waiter who is signed in now.
+ */
 function withState(cart: object): Cart {
   const state = 'sentAt' in cart ? 'sending' : 'refusal' in cart ? 'onHold' : 'filling';
-  return { state, ...cart } as Cart;
+  return { state, sentBy: { user: null, session: null }, ...cart } as Cart;
 }
 
 /** The carts of this phone. localStorage keeps a copy, so that a reload of the page loses no order. */
