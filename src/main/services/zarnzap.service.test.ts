@@ -316,8 +316,9 @@ describe('messages from customers', () => {
 
   test('a customer whose message nobody read while the AI attendant was off can order from the attendant once it is on again', async () => {
     restaurant.addProduct();
+    restaurant.addProduct({ name: 'Soda' });
     restaurantService.update({ aiEnabled: false });
-    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    whatsapp.write(phone, { text: 'Abrem hoje? Quero 2 Pizza' });
     await vi.waitFor(() => expect(heard()).toHaveLength(2), 5000);
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(async () => {
@@ -325,7 +326,8 @@ describe('messages from customers', () => {
       await checkInactivity();
       expect(chat().handOverReason).toBe('unread');
     });
-    expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+    expect(await say('e 1 Soda, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+    expect(storedLines()).toMatchObject([{ quantity: 2 }, { quantity: 1 }]);
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 

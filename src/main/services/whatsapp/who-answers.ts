@@ -10,7 +10,7 @@
  * Each of the customer's messages has three marks:
  * - `awaitsAnswer`: nobody has answered it yet.
  * - `isForStaff`: the attendant was off when it was written, or was switched off before it had answered. The attendant
- *   doesn't answer this message, unless staff give the chat back. It answers the next one if the chat is still `bot`.
+ *   doesn't answer this message, unless staff give the chat back, or nobody has read it when the customer writes again.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
  * There are three time limits:
@@ -21,7 +21,7 @@
  *
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
  * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant
- * answers. If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays
+ * answers both messages. If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays
  * with the staff until they give it back.
  */
 
@@ -77,9 +77,12 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 /**
  * Gives a chat back to the AI attendant because the customer has written again, but only if staff were called for a
  * message that was too old or that nobody had read. All other reasons need a person, whatever the customer writes next.
+ * If nobody has read the customer's earlier messages, the attendant answers them together with the new one: they may be
+ * half of the order.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
+  if (isAttended && statusOf(id) === 'bot') markAwaiting(id, { isForStaff: false }, eq(messages.isReadByStaff, false));
 }
 
 /**
