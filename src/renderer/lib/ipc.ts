@@ -40,7 +40,7 @@ async function send(request: RequestInit): Promise<{ response: Response; text: s
     const response = await fetch('/api/kitchen-ipc', { ...request, signal: controller.signal });
     return { response, text: await response.text() };
   } catch (cause) {
-    throw new Error('Sem conexão com o ZarnFood. Confira a rede e se o computador principal está ligado.', { cause });
+    throw new Error('Sem conexão com o sistema. Confira a rede.', { cause });
   } finally {
     clearInterval(timer);
   }

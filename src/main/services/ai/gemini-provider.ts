@@ -14,7 +14,7 @@ import type { ContextData } from './prompt-builder';
 const ANSWER_LIMIT_MS = 90_000;
 
 const QUOTA = 'Limite de uso da API excedido (Quota). O servidor está tentando processar.';
-const EXPIRED = 'O acesso à IA expirou ou é inválido. Reinicie o ZarnFood e entre de novo com e-mail e senha.';
+const EXPIRED = 'O acesso à IA expirou. Saia e entre de novo com e-mail e senha.';
 const NO_TOKEN = 'A IA precisa da conta do restaurante. Saia e entre de novo com e-mail e senha.';
 const NO_TEXT = 'O modelo não retornou uma resposta em texto válida pelo proxy.';
 

@@ -647,7 +647,7 @@ test.each([
     for (const _pass of [1, 2]) await after(5);
     expect(ninefood.catalog.menu).toBe(menu);
     expect(told('notification:new')).toMatchObject([
-      { message: expect.stringMatching(/"Baixar Catálogo".*"Subir Catálogo".*Só lá: não corresponde/) },
+      { message: expect.stringMatching(/Só no 99Food: Só lá\..*"Baixar Catálogo".*"Subir Catálogo"/) },
     ]);
     expect(shown('99food:syncProgress')).toEqual([]);
 

@@ -131,7 +131,7 @@ function ConnectionWarning() {
     ifood !== null && `iFood offline desde ${timeOf(ifood)}`,
     ninefood !== null && `99Food offline desde ${timeOf(ninefood)}`,
     unlinkedAt &&
-      `WhatsApp desconectado desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)} (conecte em Configurações > WhatsApp)`,
+      `WhatsApp desconectado desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)} (Configurações > WhatsApp)`,
   ].filter(Boolean);
   if (offline.length === 0) return null;
   return (

@@ -39,8 +39,9 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
 
 const ONLY_THERE = 'O 99Food tem produtos ou opções que não estão no ZarnFood';
 const WHAT_TO_PRESS =
-  'Nas configurações do 99Food, escolha: "Baixar Catálogo" traz o cardápio do 99Food; "Subir Catálogo" apaga esse cardápio e envia o do ZarnFood.';
+  'Nas configurações do 99Food, "Baixar Catálogo" traz o cardápio do 99Food, e "Subir Catálogo" apaga esse cardápio e envia o do ZarnFood.';
 
+const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
@@ -62,7 +63,9 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   });
   leaveToStaff(queuedMatch, ONLY_THERE);
   if (isFirstRefusal) {
-    const lines = [`${WHAT_TO_PRESS} ${UNTIL_THEN}`, ...losses];
+    // The names come first, because the list of notices shows only three lines.
+    const names = losses.slice(0, MOST_NAMES).join(', ') + (losses.length > MOST_NAMES ? ' e outros' : '');
+    const lines = [`Só no 99Food: ${names}.`, WHAT_TO_PRESS, UNTIL_THEN];
     notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
     announceStatus();
   }
@@ -94,8 +97,5 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
     );
   const lostDishes = unmatched.filter((dish) => isLoss(dish, lastDish));
   const incompleteDishes = matched.filter(([{ groups }, { id }]) => losesOptions(groups, readExtraGroups(id)));
-  return [
-    ...lostDishes.map(({ name }) => `${name}: não corresponde a nenhum produto do ZarnFood.`),
-    ...incompleteDishes.map(([{ name }]) => `${name}: tem opções que não estão no ZarnFood.`),
-  ];
+  return [...lostDishes.map(({ name }) => name), ...incompleteDishes.map(([{ name }]) => `opções de ${name}`)];
 }

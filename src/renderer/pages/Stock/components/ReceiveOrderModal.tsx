@@ -52,7 +52,11 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
     const { items: lines, updatedAt } = stored.data!;
     if (lines.some((line) => arriving(line) > pendingQuantity(line))) return;
     const warning = warningAbout(lines.filter((line) => arriving(line) > 0));
-    if (warning && !(await confirm({ ...warning, confirmText: 'Receber Assim Mesmo', variant: 'warning' }))) return;
+    if (
+      warning &&
+      !(await confirm({ ...warning, confirmText: 'Receber Assim Mesmo', cancelText: 'Voltar', variant: 'warning' }))
+    )
+      return;
     const receipt = {
       id: orderId,
       updatedAt,

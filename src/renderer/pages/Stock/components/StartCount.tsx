@@ -55,7 +55,7 @@ export function StartCount({ onStart, onClose }: StartCountProps) {
           <Field
             label="Nome / Identificação"
             required
-            error={isNameMissing && !name.trim() ? 'Dê um nome à contagem' : undefined}
+            error={isNameMissing && !name.trim() ? 'Dê um nome ao balanço' : undefined}
           >
             <TextInput value={name} onChange={setName} placeholder="Ex: Balanço Geral de Insumos - Junho" />
           </Field>
