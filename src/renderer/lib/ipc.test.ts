@@ -55,7 +55,7 @@ test('a browser’s request may take minutes, but fails as soon as the back end 
   expect(failed).not.toHaveBeenCalled();
   isSilent = true;
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(String(failed.mock.lastCall?.[0])).toContain('Sem conexão com o ZarnFood');
+  expect(String(failed.mock.lastCall?.[0])).toContain('Sem conexão com o sistema');
   // No timer may be left running, not even the timeout of the last request to /status.
   await vi.advanceTimersByTimeAsync(10_000);
   expect(vi.getTimerCount()).toBe(0);
