@@ -25,8 +25,9 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // An order that is being sent has a bar above the page. When the kitchen has got the order, the bar disappears and
-    // the page moves up. Presses are ignored for a moment, or they would hit the wrong table.
+    // Each order that is being sent has a bar above the page. When a bar appears or disappears, the page moves, and a
+    // press could hit the wrong table. So presses are ignored for a moment. If the path has changed, too, the page is
+    // new and hasn't moved.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);

@@ -77,8 +77,8 @@ function storedCarts(): Carts | undefined {
 }
 
 /**
- * Earlier versions of this page stored carts without `state`: the other fields tell which one it was. The oldest ones
- * didn't store who had sent an order either. It is sent again for the waiter who is signed in now.
+ * Adds the fields that are missing in a cart which an older version of this page has stored. An order without `sentBy`
+ * is sent in the name of the waiter who is signed in now.
  */
 function withState(cart: object): Cart {
   const state = 'sentAt' in cart ? 'sending' : 'refusal' in cart ? 'onHold' : 'filling';
@@ -140,7 +140,10 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-/** Sends the order to the guests it was taken for, even if they have moved, or to whoever sits at the table now. */
+/**
+ * Sends the order. If its guests have moved to another table, 'guests' sends it to their new table, and 'table' to the
+ * guests who sit at the old table now.
+ */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.state === 'sending') return;

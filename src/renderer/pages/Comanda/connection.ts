@@ -9,7 +9,10 @@ const RETRY_AFTER_MS = 3000;
 /** The state of the connection to the restaurant's computer, as the last requests found it. */
 export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
 
-/** Calls back when the restaurant's computer can be reached again, and when the waiter turns the phone's screen on. */
+/**
+ * Calls `callback` whenever the restaurant's computer can be reached again, and whenever the waiter turns the phone's
+ * screen on. The returned function ends this.
+ */
 export function onReturn(callback: () => void): () => void {
   const stop = useConnection.subscribe((now, before) => {
     if (before.connection === 'lost' && now.connection !== 'lost') callback();

@@ -64,7 +64,7 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
     const refresh = () => void reload();
     const stop = onReturn(refresh);
     reloads.add(refresh);
-    // While a request is unanswered, no new one is sent: on a slow network they would pile up.
+    // The timer sends no request while another one is unanswered. On a slow network, requests would pile up.
     const timer = everyMs && setInterval(() => underway.current === 0 && void reload(), everyMs);
     return () => {
       stop();

@@ -3,8 +3,8 @@ import { PERSONALITY_TRAIT_GROUPS } from './choices';
 export const MOST_TRAITS = 5;
 
 /**
- * Selects or deselects a trait of the AI attendant's personality. A trait replaces its opposite. Undefined if
- * `MOST_TRAITS` are selected already.
+ * Selects or deselects a trait of the AI attendant's personality. A newly selected trait replaces its opposite. Returns
+ * undefined if more than `MOST_TRAITS` traits would be selected.
  */
 export function toggleTrait(chosen: string[], id: string): string[] | undefined {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);

@@ -56,7 +56,8 @@ export function useChatDesk(): void {
 
 /**
  * Opens the chat whose id is in the URL, such as "/conversations?id=7" after a click on a notice. Then removes the id
- * from the URL, so that staff can open another chat.
+ * from the URL. Otherwise, a later click on a notice of the same chat wouldn't change the URL, and the chat wouldn't
+ * open again.
  */
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();

@@ -32,5 +32,4 @@ export const orderReference = ({ orderId, order }: Pick<Dispute, 'orderId' | 'or
 export const secondsUntil = (deadline: Date, now: Date): number =>
   Math.max(0, Math.floor((deadline.getTime() - now.getTime()) / 1000));
 
-/** True if less than two minutes are left to answer. */
 export const isUrgent = (seconds: number): boolean => seconds < 120;

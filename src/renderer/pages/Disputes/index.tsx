@@ -27,8 +27,9 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // When the list gets empty, the next new dispute may open by itself again. If other disputes are left, none of them
-  // replaces the open one: staff might press a button that now belongs to another dispute.
+  // The open dispute leaves the list when it is settled. No other dispute then opens in its place, because staff might
+  // press a button that now belongs to another dispute. Only if the list is empty may the next new dispute open by
+  // itself.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

@@ -9,10 +9,10 @@ export interface Account {
   confirmPassword: string;
 }
 
-/** True if both fields are filled in, with different texts. */
+/** False while one of the fields is still empty, so that no error is shown too early. */
 export const differ = (first: string, second: string): boolean => first !== '' && second !== '' && first !== second;
 
-/** Returns what is missing or wrong in the account, or undefined if it can be registered. */
+/** Returns a message about the first missing or wrong field, or undefined if the owner can continue. */
 export function findAccountProblem({ isRegister, name, email, password, confirmPassword }: Account) {
   if (isRegister && !(name && email && password && confirmPassword)) return 'Preencha todos os campos da conta';
   if (!email || !password) return 'Preencha e-mail e senha';

@@ -49,7 +49,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     return false;
   }
 
-  /** Loads the order with its items. If that fails, returns the given order unchanged. */
+  /** Loads the order with its items. Null if it doesn't exist any more. If loading fails, returns the given order. */
   async function read(order: ShownOrder): Promise<ShownOrder | null> {
     try {
       return await invoke(IpcChannel.ORDERS_GET, order.id);

@@ -14,7 +14,6 @@ export function minutesSinceCreation(createdAt: string, now = new Date()): numbe
 
 export const formatElapsedMinutes = (minutes: number): string => (minutes < 1 ? '< 1' : String(Math.floor(minutes)));
 
-/** How urgent an order is after waiting for this many minutes. */
 export function urgencyOf(minutes: number): 'calm' | 'due' | 'late' {
   if (minutes < 15) return 'calm';
   return minutes < 30 ? 'due' : 'late';

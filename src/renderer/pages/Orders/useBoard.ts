@@ -30,7 +30,6 @@ export function useOpenOrders(search: string) {
   return { ...orders, reload };
 }
 
-/** True if the settings confirm new orders automatically. */
 export function useAutoConfirm(): boolean {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'], every: REFRESH_MS });
   return config.data?.global_auto_confirm ?? false;

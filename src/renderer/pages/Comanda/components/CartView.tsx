@@ -43,8 +43,9 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </ul>
       </main>
       {/*
-       * Ignores presses for a moment. The menu has the button "Ver Sacola" in this place, and a double press on that
-       * button must not send the order.
+       * The buttons ignore presses for a moment after the cart opens. The menu's button "Ver Sacola" was in this place,
+       * and a double press on it must not send the order. The `key` repeats this when the guests have moved to another
+       * table, because the buttons then change.
        */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (

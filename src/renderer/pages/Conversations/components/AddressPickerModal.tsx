@@ -48,7 +48,6 @@ function AddressDialog({
   const [saving, save] = usePending(async () => {
     const address = trimmed(typed);
     if (REQUIRED.some((name) => !address[name])) return toast.invalid('Preencha rua, número e bairro');
-    // The new address becomes the customer's default one.
     const added = { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true };
     const change = { id: customerId, addresses: JSON.stringify([added]) };
     const request = invoke(IpcChannel.CUSTOMERS_UPDATE, change, 'changes');

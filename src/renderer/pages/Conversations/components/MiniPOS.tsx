@@ -77,7 +77,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
       toast.error('O pedido não pôde ser alterado. Tente de novo.');
   }
 
-  // Nothing can be sold without the cart, or without the restaurant's data: they contain the delivery fee.
+  // A sale needs the cart, and the delivery fee from the restaurant's data. If one of them can't be loaded, show an
+  // error.
   if (hasFailed || restaurant.error) {
     const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;

@@ -11,7 +11,10 @@ import { isUrgent, secondsUntil } from '../dispute-lists';
 import { AcceptForm, MoreTimeForm, RejectForm } from './AnswerForms';
 import { ProposalAmountModal } from './ProposalAmountModal';
 
-/** An answer without the dispute's id, which `DisputeDetail` adds. */
+/**
+ * An answer without the dispute's id, which `DisputeDetail` adds. The id is removed from each type of answer
+ * separately. A plain `Omit` would merge the types, and an "accept" could then have the payload of a "reject".
+ */
 export type Answer = DisputeAnswer extends infer Each
   ? Each extends unknown
     ? Omit<Each, 'disputeId'>

@@ -3,7 +3,6 @@ import { ArrowDownLeft, ArrowUpRight } from 'lucide-react';
 
 interface SideChoiceProps<Side extends string> {
   label: string;
-  /** The two options, always income first and expense second. */
   sides: readonly [income: { value: Side; label: string }, expense: { value: Side; label: string }];
   value: Side;
   onChange: (side: Side) => void;

@@ -107,8 +107,8 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // Only records that staff entered can be edited. Expenses from the register and sales can't be
-                      // changed on this page, and the amounts of payouts are calculated.
+                      // Only records that staff have entered can be edited. The list also shows sales, cash expenses
+                      // and marketplaces' payouts, which ZarnFood adds itself.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

@@ -80,9 +80,9 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * On a card longer than the screen, the button sticks to the screen's lower edge, but it must never cover the
-       * first dish. A sticky element can't enter its parent's padding. So the parent has a padding at the top, and the
-       * list has a negative margin of the same size, which puts the first dish into that padding.
+       * On a card longer than the screen, the button sticks to the screen's lower edge. It never covers the first dish,
+       * because that lies in the padding of this element (`pt-24` here, `-mt-24` at the list), and a sticky button
+       * can't move into the padding.
        */}
       <div className="pt-24">
         {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}

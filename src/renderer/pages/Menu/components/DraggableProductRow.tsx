@@ -8,8 +8,8 @@ import { type QuickEdit, useQuickEditStore } from '../quick-edits';
 import { DragHandle, useSortableRow } from './SortableList';
 
 /**
- * The CSS classes of each column, for the table's head and its rows. Narrow windows show only the most important
- * columns. Quick-edit mode shows all of them, and the table scrolls sideways.
+ * The CSS classes of each column, for the table's head and its rows. Narrow windows hide some columns. Quick-edit mode
+ * always shows the columns that staff can edit, and the table scrolls sideways.
  */
 export const productColumns = (isQuickEditMode: boolean) => {
   const whenWide = (shown: string) => !isQuickEditMode && `hidden ${shown}`;

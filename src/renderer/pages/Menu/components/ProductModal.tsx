@@ -83,7 +83,7 @@ function ProductForm({
       busy={isSubmitting}
       initialFocus={() => {
         setFocus('name');
-        return false; // the focus is already set
+        return false; // tells the dialog not to set the focus itself
       }}
       footer={
         <>

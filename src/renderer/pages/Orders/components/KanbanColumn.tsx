@@ -56,6 +56,5 @@ export const KanbanColumn = memo(function KanbanColumn({
   );
 });
 
-/** True if the column for `status` shows this order. The column for `delivering` never shows an order for a table. */
 const belongsTo = (order: OrderListEntry, status: OrderStatus) =>
   order.status === status && !(status === 'delivering' && order.orderType === 'table');
