@@ -32,4 +32,4 @@ export const orderReference = ({ orderId, order }: Pick<Dispute, 'orderId' | 'or
 export const secondsUntil = (deadline: Date, now: Date): number =>
   Math.max(0, Math.floor((deadline.getTime() - now.getTime()) / 1000));
 
-export const isUrgent = (seconds: number): boolean => seconds < 120;
+export const isUrgent = (secondsLeft: number): boolean => secondsLeft < 120;

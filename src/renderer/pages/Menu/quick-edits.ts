@@ -32,8 +32,8 @@ interface QuickEditStore extends QuickEdits {
   editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
   moveCategories: (order: readonly number[]) => void;
   moveProducts: (categoryId: number, order: readonly number[]) => void;
-  /** Forgets the unsaved changes of these fields, because the product's dialog has just saved newer values. */
-  dropFields: (id: number, written: object) => void;
+  /** Forgets a product's unsaved changes to `savedFields`, because its dialog has just saved these fields. */
+  dropFields: (id: number, savedFields: object) => void;
   forgetProduct: (id: number) => void;
   discard: () => void;
   /** Forgets the changes that were just saved. Changes that staff made while the save was running stay. */
@@ -55,9 +55,9 @@ export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   moveCategories: (categoryOrder) => set({ categoryOrder }),
   moveProducts: (categoryId, order) =>
     set(({ productOrders }) => ({ productOrders: new Map(productOrders).set(categoryId, order) })),
-  dropFields: (id, written) =>
+  dropFields: (id, savedFields) =>
     set(({ pendingChanges }) => ({
-      pendingChanges: keepFields(pendingChanges, (each, field) => each !== id || !(field in written)),
+      pendingChanges: keepFields(pendingChanges, (each, field) => each !== id || !(field in savedFields)),
     })),
   forgetProduct: (id) =>
     set(({ pendingChanges }) => ({ pendingChanges: new Map([...pendingChanges].filter(([each]) => each !== id)) })),
