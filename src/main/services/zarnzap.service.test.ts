@@ -823,7 +823,7 @@ describe('staff and the attendant', () => {
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
-  test('staff are called after dozens of answers to a robot, and again after they have given the chat back', async () => {
+  test('if a robot writes instead of a customer, staff are called after dozens of answers, and again after they have given the chat back', async () => {
     const id = await greet();
     for (const _time of ['first', 'second']) {
       const before = heard().length;
@@ -898,7 +898,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if an answer is being sent while staff switch the AI attendant off, it goes on with the chat once it is on again', async () => {
+  test('if staff switch the AI attendant off while its answer is being sent, the attendant continues the chat when it is switched on again', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.requests.length = 0;

@@ -30,6 +30,9 @@ test('absolute paths of pictures become relative references, and relative ones s
   expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
+});
+
+test('the reference to a file outside the picture folders leads to no file', () => {
   expect(resolvePhysicalPath(toRelativeMediaUri('/etc/hosts'))).toBe('');
 });
 

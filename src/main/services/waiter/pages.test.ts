@@ -35,10 +35,11 @@ test.each([
   expect(response.headers.get('Content-Type')).toContain(type);
 });
 
-test.each(['/', '/comanda', '/pdvremoto'])(
-  '%s redirects to the address of the app, with a slash at the end',
-  async (path) => {
-    const response = await pages(builds).request(path);
-    expect(response.headers.get('Location')).toBe(path === '/' ? '/comanda/' : `${path}/`);
-  },
-);
+test.each([
+  ['/', '/comanda/'],
+  ['/comanda', '/comanda/'],
+  ['/pdvremoto', '/pdvremoto/'],
+])('the address %s redirects to the web app at %s', async (path, app) => {
+  const response = await pages(builds).request(path);
+  expect(response.headers.get('Location')).toBe(app);
+});

@@ -123,9 +123,12 @@ test.each<[string, object | null, object | undefined, object?]>([
   ],
   ['a reaction is ignored', { reactionMessage: { text: '👍' } }, undefined],
   ['a message that couldn’t be decrypted is ignored', null, undefined],
-])('reading a message from WhatsApp: %s', async (_what, message, said, key) => {
-  expect([await read(message, key)].flat()).toMatchObject([said]);
-});
+])(
+  'each kind of WhatsApp message is converted for ZarnFood’s chats or ignored: %s',
+  async (_what, message, said, key) => {
+    expect([await read(message, key)].flat()).toMatchObject([said]);
+  },
+);
 
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],

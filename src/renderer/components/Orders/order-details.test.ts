@@ -21,7 +21,7 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
 ])(
-  'an order’s progress is that of its last step that is done: for %s (%o) with %i steps, it is %d',
+  'the progress bar of an order reaches to its last completed step: for %s (%o) with %i steps, to %d',
   (_, order, steps, progress) => {
     const timeline = timelineOf(order as Order);
     expect(timeline).toHaveLength(steps);
@@ -41,12 +41,20 @@ test.each([
   expect(formatAddress(stored)).toBe(shown),
 );
 
-test("a line's price includes the extras of each unit, but they aren't added to a marketplace's subtotal again", () => {
-  const extras = [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }];
-  const line = { unitPrice: 20, quantity: 3, subtotal: 60, extras } as ShownLine;
-  expect(lineAmount(line, 'counter')).toBe(90);
-  expect(lineAmount({ ...line, subtotal: 88 }, 'ifood')).toBe(88);
-  expect(lineAmount({ ...line, subtotal: 0 }, 'ifood')).toBe(90);
+const lineWithExtras = {
+  unitPrice: 20,
+  quantity: 3,
+  subtotal: 60,
+  extras: [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }],
+} as ShownLine;
+
+test('the price of a line includes the extras of each unit', () => {
+  expect(lineAmount(lineWithExtras, 'counter')).toBe(90);
+});
+
+test("the price of a line from a marketplace is the marketplace's subtotal, or is calculated if that is missing", () => {
+  expect(lineAmount({ ...lineWithExtras, subtotal: 88 }, 'ifood')).toBe(88);
+  expect(lineAmount({ ...lineWithExtras, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
 test('each discount of an iFood order is shown with the party that pays for it', () => {
@@ -73,11 +81,16 @@ test("an iFood order's number is the short one in its notes, or else the last si
   expect(externalNumber(order)).toBe('123456');
 });
 
-test("the bill of a marketplace's order matches its stored total, which includes the marketplace's fees and discounts", () => {
-  const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
+const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
+
+test("the bill of a marketplace's order and its delivery fee add up to the order's total", () => {
   const order = { source: 'ifood', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
-  expect(billOf({ ...order, source: 'counter' }).totalAmount).toBe(50);
+});
+
+test("the bill of a counter order shows the order's subtotal", () => {
+  const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
+  expect(billOf(order).totalAmount).toBe(50);
 });
 
 test("the lines of a bill include their extras once, also if a marketplace's amounts already contain them", () => {
