@@ -89,8 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // While a category is off, uploads leave out its dishes. So the dishes are sent now if a marketplace doesn't
-        // have them.
+        // 99Food's menu only contains categories that are on, so the whole menu is sent there again. iFood gets the
+        // dishes that it lacks: uploads to iFood leave out the dishes of a category that is off.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -140,8 +140,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // If iFood already lists the product, because staff created it on iFood's own page, the product isn't sent
-      // (`ifMissing`). But if it is off sale in ZarnFood, it also goes off sale at iFood.
+      // Marketplaces get the new product. If staff have already created it on iFood's own page, it isn't changed there
+      // (`ifMissing`), but goes off sale if it is off sale in ZarnFood.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -215,8 +215,7 @@ export class MenuService {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
       enqueueSync('category', id, 'upsert', 'now', CHANGED.status);
-      // While a category is off, uploads leave out its dishes. So the whole menu is sent when the category is switched
-      // on.
+      // 99Food's menu only contains the categories that were on when it was uploaded. So it is uploaded again.
       if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
     });
@@ -260,11 +259,7 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/**
- * Stores the new order of the rows. Returns the ids of the rows whose place has changed, because platforms must be
- * told. If any row was moved, the first one is returned as well: in a list that was never sorted, all rows have place
- * 0, so the first row's place stays 0, although platforms may not list it first.
- */
+/** Stores the new order of the rows. Returns the ids of the rows whose new place must be sent to platforms. */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db
     .update(table)
@@ -273,6 +268,8 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
+  // In a list that was never sorted, all rows have place 0. A row that staff drag to the top keeps this 0, so it
+  // doesn't count as moved. That is why the first row is always sent along with the moved ones.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

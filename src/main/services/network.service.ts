@@ -20,7 +20,10 @@ export class NetworkService {
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /** The first address that the system lists. It is only displayed, and may not be the one that phones reach. */
+  /**
+   * The first address that the system lists, for the request channel `system:getNetworkInfo`. Phones may not reach it:
+   * use `getLocalIp` for them.
+   */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }

@@ -200,8 +200,8 @@ export class NotificationsService {
 
   /**
    * Tells staff that another computer has taken over the marketplace's store. This computer has stopped fetching the
-   * store's orders, because each of the two would get only some. WhatsApp messages still reach both computers, and both
-   * would answer customers.
+   * store's orders, because each of the two would get only some. The notice also asks staff to disconnect WhatsApp on
+   * the old computer, or else both computers would answer customers.
    */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({
@@ -254,7 +254,7 @@ export class NotificationsService {
 
   /**
    * Tells staff that an order from iFood or WhatsApp has opened the register with a balance of 0. They must enter the
-   * change that is in the drawer, or the count won't match when the register is closed.
+   * cash that is already in the drawer, or the count won't match when the register is closed.
    */
   notifyOpenedRegister(): void {
     const title = 'Caixa aberto com saldo inicial de R$ 0,00';

@@ -9,7 +9,9 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 export interface SoldItem {
   /** The product's id in ZarnFood, if the marketplace stores it in a field of its own. */
   productId?: string | null;
-  /** 99Food's own id for the item, which may have been created on 99Food's page. */
+  /**
+   * The item's id at 99Food. If staff created the item on 99Food's own page, this isn't the product's id in ZarnFood.
+   */
   ninefoodItem?: string | null;
   /**
    * The item's code at the marketplace: the product's id, a code that staff typed, or the marketplace's id for the
@@ -34,8 +36,8 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   if (byItem) return byItem.id;
 
   const byId = productId && menu.find(({ id }) => String(id) === productId.trim());
-  // The id may mean another product: at 99Food before our menu was uploaded, or in an older web menu. Then the name
-  // decides.
+  // Usually, this product also has the sold item's name. If not, the name decides: the customer may have ordered from
+  // an older menu, in which this id was another product.
   if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
 
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
@@ -63,7 +65,8 @@ const readMenu = (): Known[] =>
  * Finds that one among the `namesakes`, the products with the sold item's name. `owner` has the code now.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
-  // Staff have typed 17 as the code of `owner`. Product 17 has no code, so the marketplace uses its id as its code.
+  // Example: product 17 has no code, so the marketplace uses its id as its code. Later, staff typed 17 as the code of
+  // `owner`.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   // Two products had the same code. One has lost it in ZarnFood, but keeps it at the marketplace until it is sent
@@ -90,6 +93,6 @@ function findByCode(menu: Known[], code: string, isPlausible: (product: Known) =
 
 const isTied = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
 
-/** True if both names have a word in common, such as "Calabresa" and "Pizza calabresa grande". */
+/** True if both names share a word of at least four letters, such as "Calabresa" and "Pizza calabresa grande". */
 const isAlike = (one: string, other: string): boolean => wordsOf(one).some((word) => wordsOf(other).includes(word));
 const wordsOf = (name: string): string[] => plain(name).match(/[a-z\d]{4,}/g) ?? [];

@@ -14,10 +14,10 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
  * Called in the transaction that pairs a store, before the former store's record is replaced.
- * - If the same store is paired again, it gets the order statuses that it missed.
- * - For another store, the queued menu changes are dropped, because they were meant for the former store. Then its menu
- *   is matched with ours, and the store keeps its own prices.
- * - The restaurant's first store gets the prices that staff have already set for this marketplace.
+ * - If it is the same store as before, it gets the order statuses that it missed.
+ * - Any other store's menu will be matched with ours. Menu changes that were queued for a former store are dropped.
+ * - In that match, the restaurant's first store at this marketplace gets the prices that staff have already set for the
+ *   marketplace. A store that replaces another one keeps its own prices.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);

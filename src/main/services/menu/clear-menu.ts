@@ -28,8 +28,8 @@ interface Spared {
 
 /**
  * Deletes the dishes before another menu is saved, inside the caller's transaction. Ingredients stay with their
- * categories. An ingredient that is also sold as a dish stays, but is no longer sold. Orders keep the names of the
- * dishes that they contain.
+ * categories. A dish that is also an ingredient of other dishes, such as a sauce, stays as a mere ingredient. Orders
+ * keep the names of the dishes that they contain.
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));

@@ -17,9 +17,8 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /**
- * Finds the dish, other than `productId`, with which this code is stored. A dish without a stored code is sent to
- * marketplaces with its id as the code. It isn't found by that id, because any other dish may take the id as its own
- * code.
+ * Finds the dish that has this code. The dish `productId` is left out. Ids aren't searched, although marketplaces list
+ * a dish without a code with its id: staff may still give that id to another dish as its code.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
@@ -32,9 +31,10 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Checks a code that staff have typed for `product`. A code that another dish has is refused, with one exception: a
- * dish without a code of its own is listed at iFood with its id as the code. If staff type that id for `product`, the
- * other dish loses the code.
+ * Checks a code that staff have typed for `product`. A code that another dish has is refused.
+ *
+ * There is one exception: iFood lists dish 17 with the code 17 if staff have given it no code. They may then give 17 to
+ * `product`, and dish 17 gets iFood's id of its item as the code.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);

@@ -25,7 +25,6 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
 
-/** The code as it is shown to staff. */
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
@@ -45,8 +44,8 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
 /**
- * The new value of `external_code` after staff have changed the shown code, or left it as it was. The ids of iFood's
- * item stay.
+ * The new value of `external_code` after staff have saved a product with the code `typed`. If the product is tied to an
+ * item at iFood, the item's ids stay, and an empty `typed` leaves the old code in place.
  */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;

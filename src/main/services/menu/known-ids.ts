@@ -8,8 +8,11 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   0;
 
 /**
- * Returns a function that chooses the ids of imported rows. A row keeps the id that it has at the platforms. If it has
- * none, or the id is taken in our table, the row gets a new id that was never used before.
+ * Returns a function that is called for each imported row, and chooses the row's id in our table. A row keeps the id
+ * that it has at the platform. If it has none, or the id is taken in our table, it gets one that was never used before.
+ *
+ * `knownIds` are the platform's ids of all rows to import. New ids are higher than these, so that a row doesn't get an
+ * id that a later row needs.
  */
 export function idChooser(
   table: typeof categories | typeof products,

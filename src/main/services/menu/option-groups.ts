@@ -21,8 +21,8 @@ import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pu
 import { withNewPrice } from './product-options';
 
 /**
- * Changes single option groups and options. The product's dialog doesn't use this: it saves all options of the product
- * together.
+ * Changes single option groups and options, for request channels such as `menu:updateExtraItem`. No screen uses these
+ * channels: the product's dialog saves all options together with the product.
  */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {

@@ -26,9 +26,11 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * How a given list of options changes the stored one. By default, the given list replaces it. With 'changes', the given
- * list only holds changed rows: all other rows stay, and a row that was deleted meanwhile isn't created again. With
- * 'import', the list comes from another menu, so a new price in it doesn't count as set by staff.
+ * How a given list of options changes the stored one. By default, the given list replaces it.
+ * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile isn't
+ *   created again.
+ * - 'import': the given list comes from another menu, and replaces the stored one. A new price in it doesn't remove an
+ *   option's prices for single marketplaces. A price that staff type would (see `withNewPrice`).
  */
 type Only = 'changes' | 'import';
 
@@ -82,7 +84,10 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/** Saves a product's loose extras. Returns whether some went on or off sale, and whether anything else changed. */
+/**
+ * Saves those extras of a product that belong to no option group. Returns whether some went on or off sale, and whether
+ * anything else changed.
+ */
 export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
   const news = compare(readExtras(productId), extras, only);
   const { gone, changed, added } = news;
@@ -105,8 +110,8 @@ function findGone(stored: { id: number }[], given: Given[], only?: Only): number
 }
 
 /**
- * Finds what a given list changes, so that only those rows are written. A row with an id that isn't among the stored
- * ones, such as that of another product's option, counts as new.
+ * Finds what a given list changes, so that only those rows are written. If a given row's id isn't among the stored
+ * ones, the row is added as a new one. With 'changes', it is skipped instead, because it was deleted meanwhile.
  */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],
@@ -138,8 +143,8 @@ const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
 /**
- * If an option gets a new price, its prices for single marketplaces are removed. No screen shows those, so staff expect
- * the new price to count everywhere.
+ * If an option gets a new general price, its old prices for single marketplaces are removed. No screen shows those, so
+ * staff expect the new price to count everywhere. Only a new marketplace price in the same `change` is kept.
  */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;

@@ -16,7 +16,9 @@ export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 export const UNREACHABLE = 'ninefood_unreachable';
 export const NOT_PAIRED = 'ninefood_not_paired';
 
-/** True if 99Food can't be reached, or the store isn't paired: sending the other changes would fail, too. */
+/**
+ * True if a request failed because 99Food can't be reached or no store is paired. Any other request would fail, too.
+ */
 export const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
 
 const LONGEST_ANSWER_MS = 20_000;

@@ -16,15 +16,18 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Sends 99Food an order's new status. Rejects if 99Food doesn't answer. */
+/** Sends an order's new status to 99Food. Rejects if 99Food doesn't answer: the caller then retries. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return 'taken';
+  // Staff have disconnected the store. The status is only noted, and sent if they pair the same store again.
   if (ninefood.isGivenUp()) {
     ninefood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
-  if (!ninefood.isActive()) noteReachable('99food', false); // the status is sent when the store is paired again
+  // The pairing was lost, so the status can't be sent now. Because 99Food is marked as unreachable, it is retried as
+  // soon as the store is paired again.
+  if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
 

@@ -76,13 +76,13 @@ export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFo
   return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
 }
 
-/** Stores the paired store and begins to fetch its orders. */
+/** Saves the newly paired store in the database, and begins to fetch its orders. */
 function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBinding {
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  // The central server renews the token by the `merchantId`. For a newly paired store, that is 99Food's id of the
-  // store.
+  // The central server renews the token by the `merchantId`. For a newly paired store, the server expects 99Food's id
+  // of the store (`shopId`).
   replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
@@ -103,8 +103,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // If only the connection to this store was lost, 99Food still has our menu. Any other store's menu must be matched
-    // with ours.
+    // If only the connection to this store was lost, 99Food still has our menu. Then our prices are only noted, so that
+    // a later match can tell which of them staff have changed since. Any other store's menu must be matched with ours.
     if (known) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', CHANGED.price);
     ninefood.replace({
@@ -166,8 +166,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // The central server renews the token by the `merchantId`. For a store from the server's copy, that is the id that
-  // the restaurant has given it (`appShopId`).
+  // The central server renews the token by the `merchantId`. For a store from its own copy, the server expects the id
+  // that the restaurant has given the store (`appShopId`).
   replaceStore(
     copy,
     appShopId || shopId || null,

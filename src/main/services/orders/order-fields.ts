@@ -37,7 +37,8 @@ const NOT_SET_BY_NETWORK = {
 
 /**
  * Validates the fields of an order. A browser may send invalid ones: the result of a failed calculation (`NaN`), for
- * example, arrives as null.
+ * example, arrives as null. If the order comes from another device on the restaurant's network, ZarnFood itself sets
+ * the order's source, waiter and times.
  */
 export function readOrderFields(given: OrderFields, { isOnNetwork = false, waiterId }: Sender = {}): OrderFields {
   const fields = readInput(orderFields, given);

@@ -15,7 +15,8 @@ import { addToSpending } from './status-changes';
 
 /**
  * Throws if a bill's `total` differs from `shown`, the total on the screen of the staff. Without this check, staff
- * would collect the wrong amount if a guest has ordered or paid since the screen was loaded.
+ * would collect the wrong amount if a guest has ordered or paid since the screen was loaded. The error names the amount
+ * that they must collect now (`due`): the total without what was paid online.
  */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
@@ -34,8 +35,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Limit the discount to the amount that is still to be paid. For a marketplace's order, `goodsAmount` adds the
-    // stored discount to the total, so a larger discount would make it return too much.
+    // Limit the discount to the amount that is still to be paid. Example: an iFood order costs 50 reais, and staff type
+    // a discount of 60. If 60 were stored, with a total of 0, `goodsAmount` would later add them up to goods for 60.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

@@ -48,7 +48,10 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-/** The items of an order that a table's guests have already paid one by one. The receipt still lists them. */
+/**
+ * All items of an order, as if none were paid yet. Used if a table's guests have already paid every item: the receipt
+ * would otherwise list none.
+ */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,

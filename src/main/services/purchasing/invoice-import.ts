@@ -83,9 +83,10 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 /**
- * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, `ignored` holds
- * the lines that weren't linked to a product. An invoice is recognised by its key or, if the file has none, by its
- * supplier, series and number.
+ * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, the invoice can't
+ * be imported again, but staff can still link products to the lines that they ignored the first time (`ignored`).
+ * Throws if there are no such lines. An invoice is recognised by its key or, if the file has none, by its supplier,
+ * series and number.
  */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,

@@ -21,8 +21,9 @@ export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
 /**
- * An entry that staff have paused on 99Food's own page (`listedEntry`) stays off sale until staff switch it in
- * ZarnFood.
+ * Returns 1 if customers may order the dish, option or category at 99Food, otherwise 2. Usually, that is its state in
+ * ZarnFood (`isOnSale`). But if staff have paused it on 99Food's own page, it stays paused until they switch it on or
+ * off in ZarnFood.
  */
 function statusOf(
   type: SyncEntityType,

@@ -54,10 +54,11 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Until staff have chosen, 99Food is still told which dishes are on sale. This needs the ids of 99Food's items, so
-  // they are stored with the matched dishes.
+  // Until staff have chosen, 99Food still gets to know which dishes go on or off sale. For that, the ids of 99Food's
+  // items are stored with our matching dishes.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
+    // True if our menu comes from an old backup. Then 99Food knows better than ZarnFood which dishes are sold out.
     const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });

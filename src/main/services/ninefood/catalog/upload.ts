@@ -79,9 +79,9 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The uploaded changes stay in the queue and are also sent one by one, because 99Food takes minutes to process a
-    // whole menu. After a store's first upload, they are deleted instead: until 99Food has processed that menu, an id
-    // such as "17" may still mean one of the store's former dishes.
+    // 99Food takes minutes to process a whole menu, but shows a single change at once. So the changes stay in the
+    // queue, and are also sent one by one. After a store's first upload (`!lastSyncAt`), they are deleted instead:
+    // until 99Food has processed that menu, an id such as "17" may still mean one of the store's former dishes.
     settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
