@@ -31,8 +31,8 @@ export async function start(): Promise<void> {
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // Each of these signals ends the program with quit(). SIGHUP comes when the terminal is closed. A library has
-  // listeners of its own, which on Windows would kill the program before quit() has finished, so they are removed.
+  // These signals end the program with quit(). The library `atomically` listens to them, too. Its listeners are
+  // removed, because on Windows they would kill the program before quit() has finished.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
     process.on(signal, () => void quit()); // before the others are removed, so that a signal always finds a listener

@@ -16,7 +16,7 @@ import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 import { leaveToStaff } from './whatsapp/who-answers';
 
-/** Starts and stops the restaurant's WhatsApp, tells how it is connected, and passes its events on. */
+/** Starts and stops the restaurant's WhatsApp connection, and reports its state. */
 class ZarnZapService {
   private running = false;
 
@@ -73,7 +73,7 @@ class ZarnZapService {
     return { qrcode: await whatsappService.getQrCodeDataUrl() };
   }
 
-  /** Resolves when WhatsApp has the text. Rejects if it can't be sent. */
+  /** Resolves when WhatsApp's server has accepted the text. Rejects if it can't be sent. */
   async sendMessage(phone: string, text: string): Promise<void> {
     await sendTextOnce(phone, text);
   }

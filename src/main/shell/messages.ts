@@ -5,7 +5,7 @@ export type PageMessage =
   | { call: number; channel: string; args: unknown[]; session?: string }
   /** The user has chosen this file. Its bytes are the next message; `chosen` is the id of the `choose` message. */
   | { chosen: string; name: string }
-  /** All chosen files have been sent, or none could be: then `error` says why. */
+  /** Sent after the last file. If something failed, `error` says why, and none of the chosen files is used. */
   | { chosen: string; error?: string };
 
 export type ShellMessage =

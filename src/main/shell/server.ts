@@ -18,7 +18,6 @@ import { Page } from './pages';
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
 
 interface Options extends ServerOptions {
-  /** The folder with the built pages. */
   pagesFolder?: string;
 }
 

@@ -58,7 +58,8 @@ export class ShellWindow {
 export function openSplash(): void {
   if (splash || !canOpenWindows()) return;
   splash = openBlankWindow().then(centre);
-  // Logged here, so that the rejection is handled. openMainWindow awaits the same promise and gets the error, too.
+  // Handle a failure at once. `openMainWindow` awaits this promise, too, but only after the database is ready. Until
+  // then, Node would report an unhandled rejection.
   splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
 }
 
@@ -146,7 +147,10 @@ const canOpenWindows = (): boolean =>
   (process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) &&
   findBrowser() !== undefined;
 
-/** The browser's profile. If the data folder can't be written to, a temporary one: a window must open to tell staff. */
+/**
+ * Returns the folder for the browser's profile. If the data folder can't be written to, it is a temporary folder, so
+ * that a window can still open and show staff this problem.
+ */
 function findProfileFolder(): string {
   const folder = join(userDataFolder, 'browser');
   try {
@@ -179,8 +183,8 @@ async function openBlankWindow(): Promise<Page> {
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');
-  // Waits until the blank page has loaded. If the program opened another page in this window earlier, the blank page
-  // would still replace that one.
+  // Wait until the splash page has loaded. Otherwise it could still replace the page that the program opens next in
+  // this window.
   await page.waitForFunction(() => document.readyState === 'complete');
   return page;
 }

@@ -12,8 +12,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How many milliseconds this computer's clock is ahead of `steadyNow()`. There is one entry for the start of the
- * program, and one for each time that somebody corrected the clock. `since` is when that was, by `steadyNow()`.
+ * How many milliseconds this computer's clock is `ahead` of `steadyNow()`. Whenever somebody corrects the clock, an
+ * entry is added. Each entry is valid from the time `since` on, which is measured by `steadyNow()`.
  */
 const corrections = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -31,8 +31,8 @@ export const onClockCorrected = (react: () => void): void => void listeners.push
 
 /**
  * Returns the milliseconds that have really passed since this computer's clock showed `time`, even if the clock was
- * corrected in between. A clock that was put back has shown the same time twice. Then the later moment counts, so that
- * nothing seems older than it is.
+ * corrected in between. If the clock was put back and showed `time` twice, the second time counts, so that nothing
+ * seems older than it is.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();
@@ -59,7 +59,7 @@ export class PartnerClock {
     if (!Number.isNaN(time)) this.ahead = time - steadyNow();
   }
 
-  /** Returns this computer's time until the server has sent a date. */
+  /** Returns the server's present time, or this computer's time if the server hasn't sent a date yet. */
   now(): number {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }

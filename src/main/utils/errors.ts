@@ -48,7 +48,10 @@ export const codeOf = (error: unknown): string => String((error as { code?: unkn
 export const isDamage = (error: unknown): boolean =>
   /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS|DATA))/.test(codeOf(error));
 
-/** True if the disk or its permissions caused the error, not the data that were to be written. */
+/**
+ * True if a file can't be read or written, for example because the disk is full, the permission is missing, or another
+ * program is using the file.
+ */
 export const isStorageFailure = (error: unknown): boolean =>
   /^(SQLITE_(FULL|CANTOPEN|READONLY|IOERR|PERM|BUSY|LOCKED)|(ENOSPC|EDQUOT|EACCES|EPERM|EBUSY|EROFS|EIO|ENOTDIR)$)/.test(
     codeOf(error),

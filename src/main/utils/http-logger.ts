@@ -12,7 +12,10 @@ const ORDINARY = [200, 202, 204];
 
 /** Sends requests to the marketplaces, and logs each one with its response. */
 export const HttpLogger = {
-  /** Like the global `fetch`, without a timeout or retries of its own. The response's body can still be read. */
+  /**
+   * Like the global `fetch`, without a timeout or retries. The log gets a copy of the response's body, so the caller
+   * can read the body as usual.
+   */
   async fetch(
     module: string,
     url: string,

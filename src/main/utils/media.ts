@@ -32,7 +32,10 @@ export function toRelativeMediaUri(path: string | null | undefined): string {
   return isRelativeAlready ? path : PREFIX + toRelativePath(rest).replaceAll('\\', '/');
 }
 
-/** Returns a path in the data folder relative to it. Other paths are returned unchanged. */
+/**
+ * Returns the path relative to the data folder if the file is in one of its subfolders. Otherwise, returns `path`
+ * unchanged.
+ */
 export function toRelativePath(path: string): string {
   const file = platformPath(path);
   return isMediaFile(file) ? relative(userDataFolder, file) : path;

@@ -17,8 +17,8 @@ const LONGEST_TEXT = 5000;
 const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
 /**
- * Returns a copy of the value that may be logged or sent to the maker: without secrets, with long texts cut, and always
- * valid as JSON. Never throws, and doesn't change the value itself.
+ * Returns a copy of the value for a log or an error report: without secrets, with long texts cut, and always valid as
+ * JSON. Never throws, and doesn't change the value itself.
  */
 export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
   try {

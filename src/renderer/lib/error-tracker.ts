@@ -12,9 +12,8 @@ interface Breadcrumb {
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
 /**
- * True if `value` is the error of a request that the back end has refused, for example because of a wrong password.
- * Only such errors have a text as their `code`. The window doesn't report them: if a fault of the program was the
- * cause, the back end has already reported it.
+ * True for the error of a request that the back end has refused, for example because of a wrong password. Only these
+ * errors have a text as their `code`. The window doesn't report them, because the back end does so if it is necessary.
  */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';

@@ -79,7 +79,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // The browser stores the token only if the user wants to stay signed in. Otherwise only `useAuthStore` has it.
+  // Prefer the browser's stored token, because another tab may have renewed it. If the user doesn't want to stay signed
+  // in, only `useAuthStore` has the token.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

@@ -1,6 +1,7 @@
 /**
- * Returns a function that gives each request an id. If the response was lost and the same request is sent again, it has
- * the same id, so that the back end doesn't carry it out twice. A changed request gets a new id.
+ * Call this once for each sale or dialog. The returned function gives its requests their ids. If the response was lost
+ * and the user sends the same request again, it gets the same id, so that the back end doesn't carry it out twice. A
+ * changed request gets a new id.
  */
 export function requestIds(): (request: object) => string {
   let content = '';

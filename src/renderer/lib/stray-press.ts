@@ -29,8 +29,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isSecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Remember a press even if it is ignored because the element has just moved. A second press on the same button then
-    // isn't taken for a stray one.
+    // Also remember a click that is ignored below because its button has just moved. Otherwise the next click on this
+    // button could be taken for a stray one, and would be ignored, too.
     if (event.type === 'click' && !isSecond) last = { control, name };
     if (!isSecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

@@ -20,8 +20,8 @@ export interface RequestOptions {
   /** Loads again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
   /**
-   * How often the data is loaded again, in milliseconds. By default, this happens only in browsers on the network, and
-   * only for requests with `reloadOn`: every minute, because these browsers receive no events.
+   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so they load
+   * requests with `reloadOn` again every minute by default.
    */
   every?: number;
   /**

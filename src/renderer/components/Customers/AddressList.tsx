@@ -20,7 +20,10 @@ type AddressDraft = typeof NO_DRAFT;
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
 
-/** The addresses together with the one that is being typed. Undefined if that one is incomplete. */
+/**
+ * Adds the address that is being typed to the others. Returns only the others if nothing is typed, and undefined if the
+ * typed address is incomplete.
+ */
 export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
   if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
   if (!isComplete(draft)) return undefined;

@@ -47,7 +47,10 @@ export function CustomerOrders({ request }: { request: RequestState<CustomerOrde
   );
 }
 
-/** Shows an order's details. `order` comes from the list and has no extras, so the complete order is loaded. */
+/**
+ * Shows an order's details. `order` comes from the list, where the extras of the dishes are missing, so the complete
+ * order is loaded.
+ */
 function OpenedOrder({ order, onClose }: { order: CustomerOrder; onClose: () => void }) {
   const details = useRequest(IpcChannel.ORDERS_GET, [order.id]);
   return <OrderModal order={details.data ?? order} onClose={onClose} />;

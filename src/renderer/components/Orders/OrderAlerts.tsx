@@ -12,7 +12,7 @@ interface OrderAlertsProps {
   onAnswered: () => void;
 }
 
-/** Alerts at the top of an order: a returned item, a request to cancel the order, or a scheduled delivery time. */
+/** Alerts at the top of an order: cancelled items, the customer's request to cancel, or a scheduled delivery time. */
 export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();

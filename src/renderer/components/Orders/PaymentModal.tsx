@@ -59,7 +59,7 @@ export interface PaymentModalProps {
   serviceFeePercent?: number;
   onClose: () => void;
   /**
-   * Must record the payment, close the dialog, and return its promise. The buttons are disabled until that promise
+   * Must record the payment and close the dialog. If it returns a promise, the buttons are disabled until that promise
    * settles, so that a double click doesn't pay twice.
    */
   onConfirm: (payment: CloseBillResult) => unknown;

@@ -2,7 +2,8 @@ import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
 /**
- * The products of a category that can be sold now. If there is a search text, products of all categories are searched.
+ * Returns the products on sale whose name matches the search text. Without a search text, returns those of the
+ * category, or of all categories if `categoryId` is null.
  */
 export function findProducts(
   products: ProductSummary[],

@@ -13,7 +13,10 @@ export interface Choices {
 export const isFull = (group: OptionGroup, chosen: number[]): boolean =>
   group.maxSelections > 1 && chosen.length >= group.maxSelections;
 
-/** Selects or deselects an option. If only one is allowed, a new choice replaces the earlier one. */
+/**
+ * Selects or deselects an option. If only one is allowed, a new choice replaces the earlier one. If several are
+ * allowed, and that many are chosen already, selecting another one changes nothing.
+ */
 export function toggleOption(group: OptionGroup, chosen: number[], id: number): number[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (group.maxSelections === 1) return [id];

@@ -117,8 +117,9 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
-  // Send the e-mail address only if it was edited in this form. If another window has changed it meanwhile, sending the
-  // old address would undo that change, and the owner couldn't sign in with the new one.
+  // Don't send an e-mail address that wasn't edited: if another window has changed it meanwhile, the old one would
+  // replace the new one. The same applies to the name, except that the name is sent if neither of them was edited, so
+  // that the request isn't empty.
   const changes = changesOf(user, { name, email });
   return (
     <ProfileForm

@@ -47,12 +47,14 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // This request is refused if iFood isn't connected. That doesn't matter, because no iFood orders arrive then.
+        // Without `orThrow`, so that staff see no error if this is refused. That only happens if iFood isn't connected,
+        // and then no iFood orders arrive anyway.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':
         await configure({ global_auto_print: value });
-        // Update the copy of this switch in the printer's settings. Only `global_auto_print` decides what is printed.
+        // The printer's settings contain a copy of this switch. Only `global_auto_print` decides what is printed, but
+        // the two mustn't contradict each other.
         return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });

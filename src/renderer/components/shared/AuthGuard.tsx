@@ -47,7 +47,7 @@ async function checkSession(): Promise<void> {
     if (isDesktop()) await signInSilently('Sem token local');
     return;
   }
-  // A browser's stored session is invalid if its user has no id.
+  // Users can edit or delete parts of a browser's storage. If the user's id is missing there, the session is invalid.
   if (!isDesktop() && !user?.id) return logout();
   try {
     const check = await ipcClient.invoke(IpcChannel.AUTH_VALIDATE_TOKEN, { token });
