@@ -28,11 +28,11 @@ export function stopStrayPresses(): void {
     const target = event.target as Element;
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
-    const isSecond = event.detail > 1 && !(control === last?.control && name === last.name);
+    const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
     // Also remember a click that is ignored below because its button has just moved. Otherwise the next click on this
     // button could be taken for a stray one, and would be ignored, too.
-    if (event.type === 'click' && !isSecond) last = { control, name };
-    if (!isSecond && (event.type === 'mousedown' || !isSettling(target))) return;
+    if (event.type === 'click' && !isStraySecond) last = { control, name };
+    if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
     event.stopPropagation();
   };

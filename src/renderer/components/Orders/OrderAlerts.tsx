@@ -17,7 +17,7 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
 
-  async function acknowledgeReturn() {
+  async function acknowledgeCancelledItems() {
     const request = invoke(IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION, { id: order.id });
     if (!(await orToast(request, 'Erro ao registrar ciência'))) return;
     toast.success('Alerta de cancelamento limpo!');
@@ -37,7 +37,7 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
         <Notice
           tone="danger"
           title="Devolução de Item na Mesa"
-          action={<Button onClick={acknowledgeReturn}>Entendido / Limpar Alerta</Button>}
+          action={<Button onClick={acknowledgeCancelledItems}>Entendido / Limpar Alerta</Button>}
         >
           Um ou mais itens deste pedido foram devolvidos/cancelados. Verifique a lista abaixo.
         </Notice>
