@@ -240,7 +240,7 @@ describe('stock movements', () => {
 });
 
 describe('recipes', () => {
-  test('a dish costs as much as its ingredients, and a stock change of an ingredient corrects an outdated cost', () => {
+  test('a dish costs as much as the ingredients in its recipe', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -256,16 +256,24 @@ describe('recipes', () => {
     ]);
     expect(read(burger).costPrice).toBe(32);
 
-    db.update(products).set({ costPrice: 80 }).where(eq(products.id, meat)).run();
-    adjust(meat, -1);
-    expect(read(burger).costPrice).toBe(62);
-    menuService.updateProduct({ id: burger, costPrice: 99 });
-    adjust(meat, -1);
-    expect(read(burger).costPrice).toBe(62);
-
     stockService.saveProductRecipe(burger, []);
     expect(stockService.getProductRecipe(burger)).toEqual([]);
     expect(read(burger).costPrice).toBe(0);
+  });
+
+  test('when the stock of an ingredient changes, the cost of the dish is calculated again from its recipe', () => {
+    const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
+    const bread = addProduct('Pão', { costPrice: 2 });
+    const burger = addProduct('Hambúrguer');
+    const recipe = [meat, bread, meat].map((ingredientId) => ({ ingredientId, quantity: 0.5 }));
+    stockService.saveProductRecipe(burger, recipe);
+
+    db.update(products).set({ costPrice: 80 }).where(eq(products.id, meat)).run();
+    adjust(meat, -1);
+    expect(read(burger).costPrice).toBe(81);
+    menuService.updateProduct({ id: burger, costPrice: 99 });
+    adjust(meat, -1);
+    expect(read(burger).costPrice).toBe(81);
   });
 
   test('saving a recipe replaces the stored one, unless the request holds only the changes', async () => {

@@ -174,7 +174,7 @@ test('a deactivated waiter is refused at once, although their session has not ex
   expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
 });
 
-test('a browser’s request is refused if the user’s role doesn’t permit it or only the main computer may send it', async () => {
+test('a browser may send only the requests that its user’s role permits', async () => {
   const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
   expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
@@ -188,8 +188,11 @@ test('a browser’s request is refused if the user’s role doesn’t permit it 
   const members = await bridge('comanda:listWaiters');
   expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
   expect(JSON.stringify(members)).not.toContain('pin');
-  // Not even a manager may stop the server from a browser.
-  expect(await bridge('network:stop')).toMatchObject({
+});
+
+test('a browser can’t stop the server, even if a manager is signed in', async () => {
+  db.update(waiters).set({ role: 'admin' }).run();
+  expect(await ask('POST', '/kitchen-ipc', { channel: 'network:stop', args: [] })).toMatchObject({
     status: 403,
     body: { error: 'Isto só pode ser feito no computador principal do restaurante' },
   });

@@ -21,7 +21,7 @@ interface ExpectedStock {
 }
 
 test.each([1, 2, 3])(
-  'after 200 random deliveries, sales, counts and corrections, stock and costs are right (seed %i)',
+  'after 200 random deliveries, sales, counts and corrections, the stored stock and costs equal the test’s own sums (seed %i)',
   async (seed) => {
     const restaurant = await openForSales();
     const chance = seededChance(seed);

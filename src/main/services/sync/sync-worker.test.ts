@@ -815,20 +815,20 @@ describe('a dish that was created at iFood before the store was paired', () => {
     pairAnew();
   });
 
-  test.each<[string, () => unknown, object]>([
-    ['the price in its dialog', () => menuService.updateProduct({ id, price: 60, name: 'Margherita' }), costs60],
-    ['a quick edit', () => menuService.batchQuickUpdate([{ id, price: 60 }]), costs60],
-    ['an adjustment', () => catalog.adjustProductsPrices({ productIds: [id], ...raise }), costs60],
-    ['an adjustment of its category', () => catalog.adjustCategoryPrices({ categoryId: 1, ...raise }), costs60],
-    ['its switch', () => menuService.toggleProductAvailability({ id, available: false }), off],
-    ['its switch', () => menuService.toggleProductAvailability({ id, available: true }), on],
-    ['the availability in its dialog', () => menuService.updateProduct({ id, available: false, extras: [] }), off],
-    ['the stock', () => stockService.adjustStock({ productId: id, quantity: -1, type: 'sale' }), off],
-    ['a switch of several dishes', () => catalog.adjustProductsStatus({ productIds: [id], active: false }), off],
-    ['its category’s switch', () => catalog.updateCategoryStatus({ categoryId: 1, active: false }), off],
-    ['its category’s dialog', () => menuService.updateCategory({ id: 1, active: false }), {}],
-    ['a field that iFood doesn’t show', () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 }), {}],
-  ])('a change through %s changes nothing else of the dish at iFood (%#)', async (_how, change, news) => {
+  test.each<[string, object, () => unknown]>([
+    ['the price in its dialog', costs60, () => menuService.updateProduct({ id, price: 60, name: 'Margherita' })],
+    ['a quick edit', costs60, () => menuService.batchQuickUpdate([{ id, price: 60 }])],
+    ['an adjustment', costs60, () => catalog.adjustProductsPrices({ productIds: [id], ...raise })],
+    ['an adjustment of its category', costs60, () => catalog.adjustCategoryPrices({ categoryId: 1, ...raise })],
+    ['its switch', off, () => menuService.toggleProductAvailability({ id, available: false })],
+    ['its switch', on, () => menuService.toggleProductAvailability({ id, available: true })],
+    ['the availability in its dialog', off, () => menuService.updateProduct({ id, available: false, extras: [] })],
+    ['the stock', off, () => stockService.adjustStock({ productId: id, quantity: -1, type: 'sale' })],
+    ['a switch of several dishes', off, () => catalog.adjustProductsStatus({ productIds: [id], active: false })],
+    ['its category’s switch', off, () => catalog.updateCategoryStatus({ categoryId: 1, active: false })],
+    ['its category’s dialog', {}, () => menuService.updateCategory({ id: 1, active: false })],
+    ['a field that iFood doesn’t show', {}, () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 })],
+  ])('after a change through %s, the dish at iFood has only these changes: %j', async (_how, news, change) => {
     // If the change puts the dish on sale or off sale, the dish starts with the opposite status at iFood.
     const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
     const expected = { ...structuredClone(before), ...news };
