@@ -37,7 +37,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     start: startDate ? startOfDay(startDate) : undefined,
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
-  const isDerivedWanted = startDate || endDate;
+  const hasPeriod = startDate || endDate;
   // Sales and expenses from the register always count as paid, so a filter for another status hides them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
@@ -45,9 +45,9 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
       and(startDate ? gte(dueDay, startDate) : undefined, endDate ? lte(dueDay, endDate) : undefined),
       status,
     ),
-    isDerivedWanted ? cashExpenses(period, isListed) : NOTHING,
-    isDerivedWanted ? directSales(period, isListed) : NOTHING,
-    isDerivedWanted ? salesWithoutPayout(period) : [],
+    hasPeriod ? cashExpenses(period, isListed) : NOTHING,
+    hasPeriod ? directSales(period, isListed) : NOTHING,
+    hasPeriod ? salesWithoutPayout(period) : [],
   ]);
   const origins = [stored, expenses, sales];
   const sums = origins.flatMap((origin) => origin.sums);

@@ -189,13 +189,13 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
   return confirmedAt ? 'confirmed' : 'new';
 }
 
-function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], order?: Order): void {
+function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
   // For these two reasons, iFood has opened a dispute instead. The dispute has its own notifications, so this one is
   // left out.
-  if (!order && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
+  if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
-  const standsAgain = order ? `O pedido #${order.id} continua valendo: avise a cozinha. ` : '';
+  const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
   notificationsService.notifyOfPlatform({
     type: 'error',
     title: 'Erro no Cancelamento',

@@ -75,10 +75,10 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     }
     // iFood has just received this change, so the sync queue may send these dishes after all others. The exception is a
     // new price for a dish that is off sale: iFood may not know yet that the dish is off, and still sell it.
-    const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
+    const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
-      toldDishes.map(({ id }) => id),
+      dishesThatCanWait.map(({ id }) => id),
     );
     const reply = parseJson(answer.text);
     if (!isRecord(reply) || typeof reply.batchId !== 'string') return { success: true };

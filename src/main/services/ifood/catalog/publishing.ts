@@ -153,15 +153,15 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  const comeBack = (changed & CHANGED.switched) !== 0;
+  const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
-    if (!option || availability(option.status !== 'UNAVAILABLE') === status || (choice.available && !comeBack))
+    if (!option || availability(option.status !== 'UNAVAILABLE') === status || (choice.available && !mayComeBack))
       continue;
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  return !comeBack || pairs.every(({ option }) => option);
+  return !mayComeBack || pairs.every(({ option }) => option);
 }
 
 /**

@@ -43,7 +43,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
   untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
 
-  const dishes = readDishesOnSale();
+  const dishes = readDishesOfActiveCategories();
   const refusedProducts: string[] = [];
   let unanswered = 0;
   for (const [index, { id, name }] of dishes.entries()) {
@@ -80,7 +80,7 @@ function describe(refused: string[]): string {
 
 /** Deletes the dishes and categories at iFood that aren't ours. Our dishes that iFood refused keep their old items. */
 async function removeOthers(before: IFoodCategory[]): Promise<void> {
-  const ourItems = new Set(readDishesOnSale().map(IFOOD.tieOf));
+  const ourItems = new Set(readDishesOfActiveCategories().map(IFOOD.tieOf));
   const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));
   for (const { id, name, items } of before) {
     for (const item of items) {
@@ -111,7 +111,7 @@ async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>)
 const readActiveCategories = () =>
   db.select().from(categories).where(eq(categories.active, true)).orderBy(asc(categories.id)).all();
 
-const readDishesOnSale = (): Product[] =>
+const readDishesOfActiveCategories = (): Product[] =>
   db
     .select(getTableColumns(products))
     .from(products)

@@ -20,22 +20,22 @@ const LOWEST_PRICE = 0.01;
 
 /**
  * Creates the requests that adjust the prices of many products at once: the general prices, or those for one
- * marketplace. After the new prices are stored, `answer` is called with the products as they were before. It returns
+ * marketplace. After the new prices are stored, `onStored` is called with the products as they were before. It returns
  * the result of the request.
  */
-export function priceAdjustments<Answer>(
+export function priceAdjustments<Result>(
   marketplace: Marketplace,
-  answer: (before: Product[], adjustment: PriceAdjustment) => Answer,
+  onStored: (before: Product[], adjustment: PriceAdjustment) => Result,
 ) {
-  const adjustAll = (which: SQL, adjustment: PriceAdjustment): Answer =>
-    answer(adjustPrices(which, adjustment, marketplace), adjustment);
+  const adjustAll = (which: SQL, adjustment: PriceAdjustment): Result =>
+    onStored(adjustPrices(which, adjustment, marketplace), adjustment);
   return {
-    adjustCategoryPrices: (input: CategoryPricesChange): Answer => {
+    adjustCategoryPrices: (input: CategoryPricesChange): Result => {
       const { categoryId, ...adjustment } = readInput(categoryPricesChange, input);
       return adjustAll(eq(products.categoryId, categoryId), adjustment);
     },
 
-    adjustProductsPrices: (input: ProductsPricesChange): Answer => {
+    adjustProductsPrices: (input: ProductsPricesChange): Result => {
       const { productIds, ...adjustment } = readInput(productsPricesChange, input);
       return adjustAll(inArray(products.id, productIds), adjustment);
     },

@@ -68,7 +68,7 @@ export class ProductWriter {
    * Whether the product being saved already belonged to one of the marketplace's items (see `itemOf`). If so, changes
    * that are still to be sent to the marketplace are newer than its menu.
    */
-  private isItemKnown = false;
+  private wasMatched = false;
 
   constructor(rules: Rules) {
     this.rules = rules;
@@ -85,7 +85,7 @@ export class ProductWriter {
       ? othersThan(from).filter((other) => (other.itemOf ?? other.tieOf)(known) !== '')
       : [];
     this.isTied = known !== undefined && tieOf(known) !== '';
-    this.isItemKnown = known !== undefined && itemOf(known) !== '';
+    this.wasMatched = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.soldOut);
     if (this.isTied && hasUnsentOptions) return id;
@@ -127,7 +127,7 @@ export class ProductWriter {
   private change(known: Product, listed: ListedProduct, place: Place): number {
     const { id } = known;
     const { platform, priceColumn } = this.rules.from;
-    const hasNewText = this.isItemKnown && this.isUnsent(known, CHANGED.text);
+    const hasNewText = this.wasMatched && this.isUnsent(known, CHANGED.text);
     const isSoldOutAtFirstMatch = this.isSoldOutAtFirstMatch(known);
     const available = this.takesListedState(known) ? listed.isAvailable : known.available;
     db.update(products)
@@ -157,7 +157,7 @@ export class ProductWriter {
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    const mayBeNewer = this.isTied || (this.isItemKnown && storedPrice !== null);
+    const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
@@ -174,7 +174,7 @@ export class ProductWriter {
    * know yet that it is sold out.
    */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
-    return !this.rules.replace && !this.isItemKnown && !available;
+    return !this.rules.replace && !this.wasMatched && !available;
   }
 
   private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
