@@ -83,8 +83,9 @@ export class FinancialService {
   }
 
   /**
-   * Books a refund that iFood paid to the customer and deducts from its payout. `orderId` is iFood's id of the order.
-   * iFood may report the same refund in two events, one with the dispute's id and one without: it is booked only once.
+   * Books a refund that iFood has paid to a customer as an expense of the open cash session. `orderId` is iFood's id of
+   * the order. iFood may report the same refund in two events, one with the dispute's id and one without: it is booked
+   * only once.
    */
   launchRefundAsCashout(
     orderId: string,

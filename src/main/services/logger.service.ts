@@ -126,7 +126,7 @@ class LoggerService {
     return logsFolder;
   }
 
-  /** The folder from which `cleanOldLogs` deletes: the `log_folder` setting, or the one that logs are written to. */
+  /** The folder that `cleanOldLogs` cleans. The setting `log_folder` doesn't change where new logs are written. */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
     return readSetting('log_folder') || logsFolder;

@@ -28,8 +28,9 @@ interface Origin {
 }
 
 /**
- * The restaurant's books for a period: stored records, followed by expenses from the register and sales. The database
- * calculates the sums, so only the entries on the requested page are loaded.
+ * The restaurant's books for a period: stored records, followed by expenses from the register and sales. Without any
+ * date, only stored records are returned. The database calculates the sums, so only the entries on the requested page
+ * are loaded.
  */
 export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
   const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);

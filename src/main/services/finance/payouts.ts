@@ -98,7 +98,10 @@ const isBooked = (orderId: number): boolean =>
     .where(eq(financialRecordItems.orderId, orderId))
     .get() !== undefined;
 
-/** The day on which the marketplace pays for an order, in the restaurant's time zone. Normally a Wednesday. */
+/**
+ * The day on which the marketplace pays for an order. This is always a Wednesday, unless the restaurant has agreed to
+ * be paid earlier for a fee.
+ */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
   const wait = payoutPlan === '1_week' ? 7 : 28;
   const due = startOfDay(dayOf(ordered), anticipationEnabled ? anticipationDays : wait);

@@ -47,12 +47,13 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 }
 
 const MINUTE = 60_000;
-/** Summer time always lasts longer than a month, so it can't begin and end again within a shorter period. */
 const MONTH = 30 * 24 * 60 * MINUTE;
 
 /** The times at which summer time began or ended, found by binary search to the minute. */
 function clockChanges(from: number, to: number): number[] {
   const isSame = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
+  // Summer time lasts longer than a month. So if a shorter period begins and ends with the same time difference to UTC,
+  // the clocks didn't change within it.
   if (isSame && to - from < MONTH) return [];
   if (to - from <= MINUTE) return [to];
   const middle = Math.floor((from + to) / 2 / MINUTE) * MINUTE;

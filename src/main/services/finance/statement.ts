@@ -7,9 +7,9 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 export interface EntrySum {
   type: FinancialRecord['type'];
   categoryId: number | null;
-  /** The sum of the net amounts, after the marketplaces' fees. */
+  /** The sum of the net amounts, after the marketplaces' fees. An entry without a net amount adds nothing. */
   net: number;
-  /** Like `net`, but entries without a net amount count with their gross amount. */
+  /** Like `net`, but an entry without a net amount adds its gross amount. */
   netOrGross: number;
 }
 

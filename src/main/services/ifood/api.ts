@@ -10,7 +10,6 @@ import { loggerService } from '../logger.service';
 import { ifoodClock } from '../marketplaces/deadlines';
 import { ensureValidToken, ifood } from './access';
 
-/** The base of all URLs at iFood. Paths that begin with a slash are appended to it. */
 export const IFOOD_BASE_URL = APP_CONFIG.IFOOD_URL;
 
 const LONGEST_ANSWER_MS = 20_000;

@@ -191,8 +191,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these two reasons, iFood has opened a dispute instead. The dispute has its own notifications, so this one is
-  // left out.
+  // For these two reasons, iFood has opened a dispute, which has its own notification. This one is only needed if the
+  // order was restored in ZarnFood, because the kitchen must know.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
@@ -205,7 +205,10 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/** Stores how the food is handed over: either staff show a code, or the customer must tell them one. */
+/**
+ * Stores the code that is needed to hand over the food, and shows it to staff. If iFood doesn't send the code, staff
+ * must ask the customer for it.
+ */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

@@ -60,8 +60,8 @@ export class IFoodService {
   readonly fetchEvidence = fetchEvidence;
 
   /**
-   * Called when the program starts. From then on, the paired store's orders are fetched regularly, even if there is no
-   * internet connection yet. If no store is paired, the pairing is restored from the central server's copy, if any.
+   * Starts fetching the paired store's orders. Called when the program starts. If no store is paired on this computer,
+   * the pairing is restored from the central server's copy, if there is one.
    */
   async autoStart(): Promise<void> {
     migrateExternalCodes();

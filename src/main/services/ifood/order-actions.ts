@@ -42,7 +42,9 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'taken';
   }
-  if (!ifood.isActive()) noteReachable('ifood', false); // the status waits until the store is paired again
+  // If the store's pairing was lost, the request below fails. Marking iFood as unreachable makes the caller retry as
+  // soon as the store is paired again.
+  if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];

@@ -82,7 +82,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // The part that was paid online, for example with a voucher. The rest is paid at the door.
+      // The part that was paid online, if the customer pays the rest at the door. Otherwise 0.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),

@@ -73,7 +73,6 @@ export class LogFormatterDaemon {
     process.once('exit', () => this.processNewLogs());
   }
 
-  /** Copies the new entries of the day log to the readable log. */
   processNewLogs(): void {
     try {
       const { size } = statSync(this.dayLog);

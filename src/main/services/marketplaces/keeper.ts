@@ -81,8 +81,9 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // This computer writes its mark if the last one didn't reach the server, or if the copy has no mark yet. It doesn't
-  // try again if its mark did arrive and the copy still has none: such a server doesn't store marks.
+  // If this computer's last mark didn't reach the server, it is written again. It then replaces another computer's
+  // mark, which is older. If a mark did arrive and the copy still has none, the server doesn't store marks, and trying
+  // again wouldn't help.
   const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
   if (isUnsigned) await sign();
   return keeper === 'elsewhere' && !isUnsigned;

@@ -190,7 +190,7 @@ export class OrderEvents {
   }
 }
 
-/** Asks staff to confirm the order. While orders are confirmed automatically, they don't look for unconfirmed ones. */
+/** Asks staff to confirm an order themselves, because the automatic confirmation has failed. */
 function leaveToStaff(orderId: number): void {
   if (getOrder(orderId)?.status !== 'new') return; // its status has changed while we waited for the marketplace
   announce('orders:updated', null);

@@ -73,8 +73,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just received this change, so the sync queue may send these dishes after all others. The exception is a
-    // new price for a dish that is off sale: iFood may not know yet that the dish is off, and still sell it.
+    // iFood has just received this change, so the dishes can wait at the end of the sync queue. But if only a price was
+    // sent and the dish is off sale, it keeps its place in the queue, because iFood may still be selling it.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',

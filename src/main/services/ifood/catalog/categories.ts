@@ -80,17 +80,16 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item must be on sale at iFood. If our category is off, iFood's category is off, too, and hides its
- * items, so they may stay on. But if iFood lists the item in another category, the item itself must go off sale.
+ * True if the dish's item at iFood is to be on sale. If our category is off sale, iFood's category is switched off, and
+ * its items needn't be. But an item that iFood lists in another category must go off sale itself.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * True if the category has no dishes in ZarnFood. Such a category must not switch or rename a category at iFood,
- * because iFood's category of the same name may hold the dishes of another category of ours. So the stored id of
- * iFood's category is removed.
+ * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. Otherwise, switching off
+ * the empty category would also switch off iFood's category, where other dishes of ours may be listed.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
@@ -98,7 +97,10 @@ function untieIfEmpty({ id }: Category): boolean {
   return true;
 }
 
-/** Puts a category on or off sale at iFood while staff wait at the screen. False if iFood doesn't list it. */
+/**
+ * Puts a category on or off sale at iFood while staff wait at the screen. Returns false if there was nothing to switch,
+ * because the category has no dishes or iFood doesn't list it.
+ */
 export async function switchCategory(category: Category): Promise<boolean> {
   if (untieIfEmpty(category)) return false;
   const found = findListed(category, await fetchCategories());

@@ -13,8 +13,8 @@ export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } 
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
 /**
- * Matches iFood's menu with ours again. Nothing changes at iFood, except for the prices that staff have set in ZarnFood
- * for iFood alone.
+ * Finds out which item at iFood is which of our dishes, and stores the items' ids with the dishes. No dish is added to
+ * either menu.
  */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();

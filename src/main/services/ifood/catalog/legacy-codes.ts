@@ -5,8 +5,9 @@ import { and, ne, sql } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 
 /**
- * Earlier versions stored only the id of a dish's item at iFood. The present format also contains the item's code,
- * which is the dish's id in ZarnFood. For dish 17, this changes "ITEM-ID" to "ITEM-ID:17:".
+ * Earlier versions stored only the id of a dish's item at iFood. This converts it to the present format, which is
+ * "itemId:code:productId". The code is the dish's id in ZarnFood, and the last part stays empty. For dish 17, "ITEM-ID"
+ * becomes "ITEM-ID:17:".
  */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;

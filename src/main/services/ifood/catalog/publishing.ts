@@ -77,7 +77,10 @@ const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayl
 const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
-/** Sends a whole dish to iFood. Does nothing if the product isn't on the menu. */
+/**
+ * Sends a whole dish to iFood. If iFood refuses it, for example because its text is too long, its new price and status
+ * are sent by themselves. The error is thrown afterwards.
+ */
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
@@ -87,8 +90,7 @@ export async function syncProduct(
   try {
     await publish(productId, changed, menuCache);
   } catch (error) {
-    // iFood may refuse the whole dish, for example because its text is too long. Its new price and whether it is on
-    // sale are then sent by themselves.
+    // Without an item at iFood, or while iFood can't be reached, the price and the status can't be sent either.
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
     if (!itemId) throw error;
@@ -144,15 +146,16 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 }
 
 /**
- * Puts the dish's options on or off sale at iFood, one by one. Options come back on sale only if staff have switched
- * one of the dish's options in ZarnFood. Otherwise an option that is off at iFood stays off, because it may have been
- * paused there. Returns false if iFood lacks or refuses an option: then the whole dish must be sent.
+ * Puts the dish's options on or off sale at iFood, one by one. Returns false if that isn't possible: then the whole
+ * dish must be sent.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
+  // An option may be off sale at iFood because staff have paused it there. It only comes back on sale if staff have
+  // switched one of the dish's options in ZarnFood.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -161,6 +164,7 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
+  // An option that comes back on sale may be missing at iFood. Only sending the whole dish can add it.
   return !mayComeBack || pairs.every(({ option }) => option);
 }
 

@@ -78,7 +78,10 @@ function describe(refused: string[]): string {
   return `${refused.length} produto(s) não aceito(s). ${refused.slice(0, NAMED_REFUSALS).join(' ')}${others}`;
 }
 
-/** Deletes the dishes and categories at iFood that aren't ours. Our dishes that iFood refused keep their old items. */
+/**
+ * Deletes all categories and dishes at iFood, except for our active categories and their dishes. If iFood has refused
+ * to update one of these dishes, its old item stays.
+ */
 async function removeOthers(before: IFoodCategory[]): Promise<void> {
   const ourItems = new Set(readDishesOfActiveCategories().map(IFOOD.tieOf));
   const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));

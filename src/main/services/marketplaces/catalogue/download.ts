@@ -29,8 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // `former_prices` holds the general prices that the marketplace may still list. If its menu has replaced ours,
-      // these are only today's prices. After a merge, it may still list older ones, so those are kept as well.
+      // Stores our present prices, so that they can still be recognised in the marketplace's menu after we have changed
+      // them. After a merge, that menu may contain even older prices of ours, so those stay stored, too.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

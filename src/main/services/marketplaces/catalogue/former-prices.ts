@@ -41,8 +41,8 @@ export function addFormerPrices(platform: SyncPlatform): void {
  * marketplace has them by now. The prices that are set for this marketplace alone are stored as well, so that a later
  * match can tell which of them staff have changed since.
  *
- * `isNew`: the store is the restaurant's first one at this marketplace. It doesn't have the prices that staff have set
- * for it yet. So these are left out, and count as changed by staff.
+ * `isNew`: true for the restaurant's first store at this marketplace. Prices that staff have set for this
+ * marketplace alone aren't stored then, because the store has never had them.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };

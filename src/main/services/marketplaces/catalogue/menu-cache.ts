@@ -1,8 +1,9 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a marketplace's menu stays in the cache. Meanwhile, staff may pause or discount a dish on the marketplace's
- * own page. If the dish was then sent with values from the cached menu, their change would be lost.
+ * How long a marketplace's menu stays in the cache. This is short, because staff may pause a dish on the marketplace's
+ * own page at any time. If ZarnFood then sent the dish with the status from an old menu, the dish would be on sale
+ * again.
  */
 const LASTS_MS = 5000;
 

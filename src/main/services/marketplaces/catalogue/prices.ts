@@ -19,9 +19,9 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Creates the requests that adjust the prices of many products at once: the general prices, or those for one
- * marketplace. After the new prices are stored, `onStored` is called with the products as they were before. It returns
- * the result of the request.
+ * Returns two functions that adjust the prices of many products at once: the general prices, or those for this
+ * marketplace. After storing the new prices, each function calls `onStored` with the products as they were before, and
+ * returns its result.
  */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,

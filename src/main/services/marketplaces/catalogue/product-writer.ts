@@ -43,15 +43,16 @@ interface Place {
 type Known = Priced & { id: number; imagePath: string | null };
 
 /**
- * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and status count. The
- * listed menu counts as newer, except for changes that staff have made in ZarnFood and that are still to be sent.
+ * Saves a marketplace's products in our menu. In a merge, existing products take over the marketplace's name and
+ * status, except where staff have made a change in ZarnFood that is still to be sent. `match-menus.ts` explains which
+ * price counts.
  */
 export class ProductWriter {
   private readonly rules: Rules;
   /** For each product id, the bits of `CHANGED` that are still to be sent to the marketplace. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** For each product id, the options that exist only at iFood. An option is removed once it is saved in ZarnFood. */
+  /** The options that exist only at iFood, by product id. Once an option is saved in ZarnFood, its entry is deleted. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /**
@@ -60,13 +61,13 @@ export class ProductWriter {
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * Whether the product being saved already had an id at the marketplace (see `tieOf`). If not, the marketplace may
-   * still list it at one of our former prices.
+   * Whether the product being saved already had an id at the marketplace (see `tieOf`). Without an id, our price
+   * changes weren't sent there, so the marketplace may still list an old price of ours.
    */
   private isTied = false;
   /**
-   * Whether the product being saved already belonged to one of the marketplace's items (see `itemOf`). If so, changes
-   * that are still to be sent to the marketplace are newer than its menu.
+   * Whether the product being saved was matched with one of the marketplace's items before (see `itemOf`). If so,
+   * changes that are still to be sent to the marketplace are newer than its menu.
    */
   private wasMatched = false;
 
@@ -151,8 +152,8 @@ export class ProductWriter {
 
   /**
    * True if the product keeps the price that is set in ZarnFood for this marketplace alone. It does if the marketplace
-   * lists the same price, or if staff have changed the price and it is still to be sent. Options aren't checked,
-   * because no screen sets such a price for them.
+   * lists the same price, or if staff have changed the price since the product was matched and the change is still to
+   * be sent. Options aren't checked, because no screen sets such a price for them.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
