@@ -256,9 +256,11 @@ export class Integration {
     const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
-      // Otherwise, staff haven't selected a store for the new pairing yet, and the former store stays noted. It only
-      // counts as lost if this pairing was lost as well, and not ended by staff.
-    } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
+    } else if (former) {
+      // No store was selected for the removed pairing, so the store before it stays the former one. If staff have ended
+      // the pairing themselves, that store no longer counts as lost.
+      this.formerStore = { ...former, isLost: isLost && former.isLost };
+    }
   }
 
   private get formerStore(): FormerStore | undefined {
