@@ -14,17 +14,22 @@ const home = { id: 1, street: 'Rua A', number: '10', default: true };
 const work = { id: 2, street: 'Rua B', number: '20', default: true };
 
 test('registering a known phone number updates its customer and keeps their other addresses', () => {
-  const first = customerService.register({ phone: '11', name: 'Cliente WhatsApp', notes: 'Sem cebola' });
   const addresses = JSON.stringify([home]);
-  const named = customerService.register({ phone: '11', name: 'Bia', addresses }, 'name');
-  expect(named).toEqual({ ...first, name: 'Bia', addresses });
-
-  const moved = { phone: '11', name: 'Bianca', notes: '', addresses: JSON.stringify([work]) };
-  expect(customerService.register(moved, 'name')).toEqual({ ...named, isTaken: true });
-  expect(customerService.get(first.id)).toEqual(named);
+  const first = customerService.register({ phone: '11', name: 'Bia', notes: 'Sem cebola', addresses });
+  const change = { name: 'Bianca', notes: '' };
   const both = JSON.stringify([work, { ...home, default: false }]);
-  expect(customerService.register(moved)).toEqual({ ...named, name: 'Bianca', notes: '', addresses: both });
+  const moved = customerService.register({ phone: '11', ...change, addresses: JSON.stringify([work]) });
+  expect(moved).toEqual({ ...first, ...change, addresses: both });
   expect(customerService.register({ phone: '11', addresses: '[]' })).toMatchObject({ addresses: both });
+});
+
+test('with the option to keep names, registering a known phone number renames only a customer who has no name yet', () => {
+  const unnamed = customerService.register({ phone: '11', name: 'Cliente WhatsApp' });
+  const named = customerService.register({ phone: '11', name: 'Bia' }, 'name');
+  expect(named).toEqual({ ...unnamed, name: 'Bia' });
+  const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
+  expect(refused).toEqual({ ...named, isTaken: true });
+  expect(customerService.get(named.id)).toEqual(named);
 });
 
 test('changing or registering a blocked customer doesn’t unblock them', () => {
@@ -79,7 +84,7 @@ test('a phone number belongs to only one customer, who is found whatever form th
   expect(found('%')).toEqual([]);
 });
 
-test('if two customers have the same mobile number, the one whose number is written in the searched form is found', () => {
+test('if two customers have the same mobile number, with and without the ninth digit, the search prefers the exact one', () => {
   const add = (phone: string) => db.insert(customers).values({ phone }).returning().get().id;
   const [long, short] = [add('11980000119'), add('1180000119')];
   expect(customerService.findByPhone('551180000119')?.id).toBe(short);

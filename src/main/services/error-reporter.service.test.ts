@@ -63,9 +63,9 @@ test('the same error is sent only once within 10 seconds, even if sending it fai
 });
 
 test.each([
-  [() => Response.json({ error: 'Cheio' }, { status: 500 }), 'Cheio'],
-  [() => new Response('<h1>Erro</h1>', { status: 500 }), 'HTTP 500'],
-])('if the central server refuses a report, its error is returned and not thrown', async (answer, error) => {
+  ['Cheio', () => Response.json({ error: 'Cheio' }, { status: 500 })],
+  ['HTTP 500', () => new Response('<h1>Erro</h1>', { status: 500 })],
+])('if the central server refuses a report, the error "%s" is returned and not thrown', async (error, answer) => {
   const { reporter } = openReporter(answer);
   expect(await reporter.report({})).toEqual({ success: false, error });
 });

@@ -155,7 +155,7 @@ test('replacing the menu keeps ingredients and past orders, and removes referenc
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test("a dish that is also on the cloud's menu keeps its recipe, its stock and its iFood item", () => {
+test('replacing our menu by the cloud’s keeps the recipe, stock and iFood item of a dish that is on both menus', () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,

@@ -20,32 +20,30 @@ const found = { street: 'Avenida Paulista', neighborhood: 'Bela Vista', city: 'S
 const unknown = { message: 'Todos os serviços de CEP retornaram erro.' };
 
 test.each([
-  ['a postal code that the first directory knows needs no second one', { viaCep: paulista }, found, 1],
+  ['the first one knows the street', { viaCep: paulista }, found, 1],
   [
-    'a postal code of a whole town has no street',
+    'the first one only knows the town',
     { viaCep: { logradouro: '', localidade: 'Zarnópolis', uf: 'MG' } },
     { street: '', neighborhood: '', city: 'Zarnópolis', state: 'MG' },
     1,
   ],
   [
-    'a postal code that only the second directory knows is found there',
+    'only the second one knows the address',
     { viaCep: { erro: 'true' }, brasilApi: { ...found, cep: '01310100' } },
     found,
     2,
   ],
-  ['if the first directory is down, the second one is asked', { brasilApi: found }, found, 2],
-  ['a postal code that neither directory knows gives null', { viaCep: { erro: true }, brasilApi: unknown }, null, 2],
-  [
-    'a postal code that one directory doesn’t know gives null if the other is down',
-    { viaCep: { erro: true } },
-    null,
-    2,
-  ],
-])('an address is looked up in two directories of postal codes: %s', async (_case, replies, address, questions) => {
-  const { codes, asked } = directories(replies);
-  expect(await codes.find('01310100')).toEqual(address);
-  expect(asked).toEqual(['/ws/01310100/json/', '/api/cep/v2/01310100'].slice(0, questions));
-});
+  ['the first one is down', { brasilApi: found }, found, 2],
+  ['neither knows the address', { viaCep: { erro: true }, brasilApi: unknown }, null, 2],
+  ['the first one doesn’t know the address, and the second is down', { viaCep: { erro: true } }, null, 2],
+])(
+  'the second directory of postal codes is only asked if the first one doesn’t find an address: %s',
+  async (_case, replies, address, questions) => {
+    const { codes, asked } = directories(replies);
+    expect(await codes.find('01310100')).toEqual(address);
+    expect(asked).toEqual(['/ws/01310100/json/', '/api/cep/v2/01310100'].slice(0, questions));
+  },
+);
 
 test('looking up a postal code fails if neither directory responds, and an invalid code is refused without a request', async () => {
   const { codes, asked } = directories({});

@@ -136,7 +136,7 @@ test('a new entry in the books that is sent twice with the same request id is st
   expect((await entries()).records).toHaveLength(2);
 });
 
-test('staff can change and delete unused categories and the entries that they made themselves, and get an error for all others', async () => {
+test('staff can change and delete an entry that they have added to the books', async () => {
   await save({
     type: 'payable',
     description: 'Gás',
@@ -149,28 +149,32 @@ test('staff can change and delete unused categories and the entries that they ma
   expect((await entries()).records).toMatchObject([
     { amount: 150, netAmount: 150, status: 'paid', dueDate: '2026-01-05', categoryId: 1 },
   ]);
-  const refusals: [channel: string, request: unknown, text: string][] = [
-    ['financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1 }, 'Vencimento'],
-    ['financial:upsertRecord', { id: 'ord_1', amount: 1 }, 'só pode ser alterado no caixa ou no pedido'],
-    ['financial:deleteRecord', { id: 'cm_1' }, 'só pode ser alterado no caixa ou no pedido'],
-    ['financial:deleteRecord', { id: 99 }, 'não encontrado'],
-    ['financial:deleteCategory', { id: 1 }, 'Esta categoria possui lançamentos vinculados e não pode ser excluída.'],
-    ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],
-    ['financial:upsertCategory', { id: 99, name: 'Gás' }, 'não encontrada'],
-    ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
-  ];
-  for (const [channel, request, text] of refusals) {
-    expect(await ask(channel, request)).toMatchObject({
-      success: false,
-      error: expect.stringContaining(text) as string,
-    });
-  }
   expect(await ask('financial:deleteRecord', { id: 1 })).toEqual({ success: true });
-  expect(await ask('financial:deleteCategory', { id: 1 })).toEqual({ success: true });
+  expect((await entries()).records).toEqual([]);
+});
 
-  const used = category('Troco', 'expense');
-  cashierService.addMovement({ type: 'cashout', amount: 1, categoryId: used }, 'Ana');
-  expect(await ask('financial:deleteCategory', { id: used })).toMatchObject({ success: false });
+test('a category can’t be deleted while an entry in the books or an expense from the register uses it', async () => {
+  const [gas, change] = [category('Gás', 'expense'), category('Troco', 'expense')];
+  await save({ type: 'payable', description: 'Gás', amount: 100, dueDate: '2026-01-05', categoryId: gas });
+  cashierService.addMovement({ type: 'cashout', amount: 1, categoryId: change }, 'Ana');
+  const deleteCategory = (id: number) => ask('financial:deleteCategory', { id });
+  expect(await deleteCategory(gas)).toMatchObject({ error: expect.stringContaining('possui lançamentos') as string });
+  expect(await deleteCategory(change)).toMatchObject({ error: expect.stringContaining('em uso no caixa') as string });
+  await ask('financial:deleteRecord', { id: 1 });
+  expect(await deleteCategory(gas)).toEqual({ success: true });
+});
+
+test.each([
+  ['financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1 }, 'Vencimento'],
+  ['financial:upsertRecord', { id: 'ord_1', amount: 1 }, 'só pode ser alterado no caixa ou no pedido'],
+  ['financial:deleteRecord', { id: 'cm_1' }, 'só pode ser alterado no caixa ou no pedido'],
+  ['financial:deleteRecord', { id: 99 }, 'não encontrado'],
+  ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],
+  ['financial:upsertCategory', { id: 99, name: 'Gás' }, 'não encontrada'],
+  ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
+])('the request %s with %j is refused, and the error contains "%s"', async (channel, request, text) => {
+  const error = expect.stringContaining(text) as string;
+  expect(await ask(channel, request)).toMatchObject({ success: false, error });
 });
 
 test('the income statement shows a category whose total is negative', async () => {

@@ -124,31 +124,44 @@ test('a message that staff add to a proposal is kept in the history, but not sen
   expect(dispute().events[0]!.message).toMatch(/^Propôs reembolso de R\$\s12,50\. Mensagem: Sentimos muito\.$/);
 });
 
-test('a partial cancellation lowers the total once, even if it is accepted twice and reported by iFood as well', async () => {
-  const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
-  ask(part);
-  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // staff answer in two windows at once
+const FIVE_REAIS_LESS = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
+
+test('if staff accept a partial cancellation in one window and reject it in another, only the first answer counts', async () => {
+  ask(FIVE_REAIS_LESS);
+  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })];
   expect((await Promise.allSettled(answers)).map((sent) => sent.status)).toEqual(['fulfilled', 'rejected']);
-  settle({ status: 'ACCEPTED' });
   expect(order().total).toBe(45);
-  ask(part);
-  settle({ status: 'ACCEPTED' }); // the restaurant has accepted in iFood's own portal
-  expect(order().total).toBe(40);
-  ask({ ...part, timeoutAction: 'REJECT_CANCELLATION' });
-  settle({ status: 'EXPIRED' });
-  expect(order().total).toBe(40);
-  ask({ ...part, timeoutAction: 'ACCEPT_CANCELLATION' });
-  settle({ status: 'EXPIRED' });
-  settle({ status: 'EXPIRED' });
-  expect(order().total).toBe(35);
 });
+
+test('each accepted partial cancellation lowers the order’s total once, whether staff accept it in ZarnFood or at iFood', async () => {
+  ask(FIVE_REAIS_LESS);
+  await answer({ action: 'accept' });
+  settle({ status: 'ACCEPTED' }); // iFood reports the answer that staff have just given
+  expect(order().total).toBe(45);
+  ask(FIVE_REAIS_LESS);
+  settle({ status: 'ACCEPTED' }); // staff have accepted on iFood's own page
+  expect(order().total).toBe(40);
+});
+
+test.each([
+  ['REJECT_CANCELLATION', 50],
+  ['ACCEPT_CANCELLATION', 45],
+])(
+  'if nobody answers a partial cancellation in time, iFood’s default answer %s leaves an order total of R$ %d',
+  (timeoutAction, total) => {
+    ask({ ...FIVE_REAIS_LESS, timeoutAction });
+    settle({ status: 'EXPIRED' });
+    settle({ status: 'EXPIRED' });
+    expect(order().total).toBe(total);
+  },
+);
 
 test('cancelling a delivered order lowers the total that the customer has spent', async () => {
   const customerId = db.insert(customers).values({ name: 'Bia', phone: '11988887777' }).returning().get().id;
   db.update(orders).set({ customerId }).run();
   orderService.updateStatus(1, 'delivered', { skipExternalSync: true });
   const spent = () => db.select().from(customers).get()!.totalSpent;
-  ask({ action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } });
+  ask(FIVE_REAIS_LESS);
   await answer({ action: 'accept' });
   expect(spent()).toBe(45);
   ask({ disputeId: 'another', action: 'CANCELLATION' });
@@ -166,7 +179,7 @@ test('a partial cancellation of a delivered order lowers iFood’s payout, and e
     anticipationDays: 0,
   };
   financialService.processIFoodOnlineOrder(order(), { ...terms, payoutPlan: '1_week', anticipationEnabled: false });
-  ask({ action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } });
+  ask(FIVE_REAIS_LESS);
   settle({ status: 'ACCEPTED' }); // the restaurant has accepted in iFood's own portal
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
 

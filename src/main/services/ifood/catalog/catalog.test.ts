@@ -135,7 +135,7 @@ describe('downloading', () => {
     ['downloaded', () => catalog.downloadCatalogFromIfood()],
     ['matched', () => catalog.autoMatchCatalog()],
   ])(
-    'when iFood’s menu is %s, a former till’s codes don’t tie our dishes to items with other names',
+    'when iFood’s menu is %s, a dish isn’t matched with an item of another name, even if the item’s code is the dish’s id',
     async (_how, bring) => {
       const [pizzas] = peer.catalog.categories;
       const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
@@ -252,10 +252,10 @@ test('a code that two items have at iFood is given to only one of our dishes, an
 });
 
 test.each([
-  ['has', false],
-  ['had, before a restore,', true],
+  ['iFood’s ids are stored with our dishes', false],
+  ['iFood’s ids were lost in a restore', true],
 ])(
-  'staff can give a dish the id of another dish as its code, even if iFood %s the other dish under that code',
+  'two dishes stay separate items at iFood, even if one dish’s code is the other dish’s id: %s',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -685,18 +685,15 @@ describe('many products at once', () => {
   });
 
   test.each([
-    [false, { success: true }],
-    [true, { success: false, error: 'Integração iFood não configurada.' }],
-  ])(
-    'dishes can be taken off sale in ZarnFood without a connection to iFood (connection lost: %s)',
-    async (isLost, answer) => {
-      ifood.remove({ isLost });
-      expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
-      await catalog.updateCategoryStatus({ categoryId: 1, active: false });
-      expect(stored(margherita).available).toBe(false);
-      expect(waiting()).toContain(`ifood product ${margherita}`);
-    },
-  );
+    ['staff have disconnected iFood', false, { success: true }],
+    ['the pairing with iFood was lost', true, { success: false, error: 'Integração iFood não configurada.' }],
+  ])('a dish goes off sale in ZarnFood and is queued for iFood, even if %s', async (_, isLost, answer) => {
+    ifood.remove({ isLost });
+    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
+    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    expect(stored(margherita).available).toBe(false);
+    expect(waiting()).toContain(`ifood product ${margherita}`);
+  });
 });
 
 test('three new dishes that are sent at once create their category at iFood only once', async () => {

@@ -18,17 +18,21 @@ const add = (extras: { name: string; maxQuantity?: number }[] = []) =>
   menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 10, extras });
 const payloadOf = (id: number) => buildIfoodPayload(readOffer(id)!, 'categoria', new Map());
 
+test.each([[{}], [{ name: 'a'.repeat(100) }], [{ price: 0, ifoodPrice: 12.5 }]])(
+  'a dish with %j can be sent to iFood',
+  (fields) => {
+    expect(validateProductForIfood({ ...add(), ...fields })).toEqual({ valid: true, errors: [] });
+  },
+);
+
 test.each([
-  [{}, undefined],
   [{ name: ' ' }, 'Nome do produto é obrigatório.'],
-  [{ name: 'a'.repeat(100) }, undefined],
   [{ name: 'a'.repeat(101) }, 'Nome do produto excedeu 100 caracteres (101).'],
   [{ description: 'a'.repeat(501) }, 'Descrição do produto excedeu 500 caracteres (501).'],
   [{ price: 0 }, 'Preço inválido (0). Deve ser maior que 0.'],
-  [{ price: 0, ifoodPrice: 12.5 }, undefined],
   [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // iFood's own price counts, even if it is 0
-])('checking a dish with %j for iFood gives the error: %s', (fields, error) => {
-  expect(validateProductForIfood({ ...add(), ...fields }).errors).toEqual(error ? [error] : []);
+])('a dish with %j can’t be sent to iFood: %s', (fields, error) => {
+  expect(validateProductForIfood({ ...add(), ...fields })).toEqual({ valid: false, errors: [error] });
 });
 
 test('options that are deleted and typed in again with the same names keep their ids at iFood', () => {
