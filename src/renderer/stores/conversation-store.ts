@@ -38,7 +38,7 @@ interface ConversationState {
   conversations: ConversationEntry[];
   search: string;
   filter: ConversationFilter;
-  /** True if there are more chats than those in `conversations`, which `showOlder` loads. */
+  /** True if there are older chats that aren't in `conversations` yet. `showOlder` loads them. */
   hasOlder: boolean;
   /** The open chat, whose messages are on the screen. */
   selectedConversationId: number | null;
@@ -56,7 +56,7 @@ interface ConversationState {
   totalUnread: number;
   /** The cart of the selected chat, which the AI attendant and staff fill together, and the attendant's other data. */
   activeSession: AiSession | null;
-  /** The panel beside the messages: the small counter, or the customer's data. */
+  /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
   sidebarMode: 'pos' | 'info';
 
   fetchConversations: () => Promise<void>;

@@ -69,7 +69,7 @@ export function createMarketplaceState(
 
     async fetchMerchantStatus() {
       if (hasJustChanged()) return;
-      // If the request fails, the store shows as closed.
+      // If the request fails, the store is shown as closed, because its orders probably don't arrive either.
       let merchantStatus: MerchantStatus | undefined = 'closed';
       await tryAndLog(`Falha ao buscar status da loja no ${name}`, async () => {
         merchantStatus = await readStatus();

@@ -192,8 +192,8 @@ const openOverlays: symbol[] = [];
 const handledEscapes = new WeakSet<Event>();
 
 /**
- * Returns a function that tells whether this dialog may handle an Escape event. All open dialogs receive the event if
- * different parts of the page have opened them, but only the top one may close.
+ * Returns a function that tells whether this dialog may handle an Escape event. If several dialogs are open, one press
+ * of Escape can reach all of them, but must close only the top one.
  */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));

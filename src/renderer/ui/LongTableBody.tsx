@@ -17,8 +17,9 @@ export interface LongTableBodyProps<Row> {
 }
 
 /**
- * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. Give
- * the table a fixed layout and its head cells widths, or the columns change their width while scrolling.
+ * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. The
+ * table needs the class `table-fixed`, and the widths of its columns are set at the head cells. Otherwise the columns
+ * would change their widths during scrolling.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);

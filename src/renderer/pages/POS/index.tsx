@@ -49,7 +49,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
 
-  // Keep the chosen customer up to date, also in a sale that was recovered: the address may have changed.
+  // Keep the chosen customer's data up to date, because the address may change while the sale is open. It is also
+  // loaded at the start, because staff may have continued a sale that they had left earlier.
   const customerId = sale.customer?.id;
   useEffect(() => {
     if (!customerId) return undefined;

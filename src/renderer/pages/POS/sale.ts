@@ -16,7 +16,10 @@ export interface Sale {
   customer: Customer | null;
 }
 
-/** Starts an empty sale. The URL sets its type and table, as in "/pos?mode=table&table=7&origin=/tables". */
+/**
+ * Starts an empty sale. With "mode=table&table=7" in the URL it is an order for table 7, with "type=delivery" a
+ * delivery, and otherwise a pickup.
+ */
 export function startSale(query: URLSearchParams): Sale {
   const tableNumber = Math.trunc(Number(query.get('table'))) || null;
   const isTable = query.get('mode') === 'table' && tableNumber !== null;
@@ -65,7 +68,8 @@ export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: Clo
 
 /**
  * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if the
- * customer has none. Older customers may have their address as plain text instead of JSON.
+ * customer has none. An address that an older version of ZarnFood stored as plain text instead of JSON is returned
+ * unchanged.
  */
 export function addressSnapshot({ addresses }: Customer): string | null {
   const address = deliveryAddress(parseAddresses(addresses));

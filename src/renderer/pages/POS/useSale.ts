@@ -38,7 +38,8 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // If staff have started another sale in the meantime, this one replaces it, and a message offers to recover it.
+        // If staff have started another sale in the meantime, the recovered sale replaces it. A message then offers to
+        // recover the other sale.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };

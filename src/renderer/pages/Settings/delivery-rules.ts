@@ -14,7 +14,10 @@ export type DistanceRange = DeliveryRules['ranges'][number];
 
 export const DEFAULT_RADIUS_KM = 5;
 
-/** Returns the stored delivery rules. If there are none, returns default rules with the counter's delivery fee. */
+/**
+ * Returns the stored delivery rules. If there are none, returns default rules with the restaurant's current delivery
+ * fee.
+ */
 export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: Restaurant): DeliveryRules {
   const empty = {
     pickupEnabled: true,
@@ -43,5 +46,4 @@ export const addRange = (ranges: DistanceRange[], range: DistanceRange): Distanc
   range,
 ];
 
-/** Sorts the distance ranges, the shortest first. */
 export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => [...ranges].sort((a, b) => a.maxKm - b.maxKm);

@@ -31,7 +31,7 @@ export const extentOf = (tables: TableSummary[]) => ({
 const ROW_WIDTH = 1150;
 const GAP = 20;
 
-/** Puts all tables in rows, area by area. New tables have no position yet and would lie on top of each other. */
+/** Puts all tables in rows, area by area, so that none of them lie on top of each other. */
 export function arrange(tables: TableSummary[]): Positions {
   const positions: Record<number, Positions[number]> = {};
   let y = MARGIN;

@@ -7,7 +7,7 @@ interface StatCardProps {
   value: string | number;
   icon: LucideIcon;
   description?: string;
-  /** The change in per cent. Hidden if it is 0 or undefined. */
+  /** The change since yesterday in per cent. Hidden if it is 0 or undefined. */
   trend?: number;
   color?: keyof typeof TONES;
 }

@@ -46,8 +46,8 @@ export default function IAWhatsAppTab() {
 type Pairing = ReturnType<typeof useWhatsAppPairing>;
 
 /**
- * Shows a toast when WhatsApp gets connected while this tab is open, because the user is looking at the phone then. If
- * it was connected before, there is no toast.
+ * Shows a toast when WhatsApp gets connected while this tab is open. The user has just scanned the QR code with the
+ * phone, and could overlook the small status on the screen.
  */
 function usePairingNotice(status: Pairing['status']): void {
   const last = useRef(status);

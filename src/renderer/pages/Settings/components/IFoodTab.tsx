@@ -20,8 +20,8 @@ import { TakeOverCard } from './marketplaces/TakeOverCard';
 import { useTasks } from './marketplaces/useTasks';
 
 /**
- * Connects the restaurant's store at iFood and edits its settings. AppLayout keeps the data in `useIfoodStore` up to
- * date.
+ * Connects the restaurant's store at iFood and edits its settings. The tab loads the data when it opens. After that,
+ * AppLayout reloads it whenever the connection changes.
  */
 export default function IFoodTab() {
   const { invoke } = useIpc();

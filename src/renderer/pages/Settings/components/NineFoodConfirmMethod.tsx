@@ -11,8 +11,9 @@ const METHODS = [
 ] as const;
 
 /**
- * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The selected method can be chosen
- * again, because 99Food may use the other one after the store was disconnected and connected again.
+ * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The button of the selected method
+ * can be pressed, too: it sends the method to 99Food again. This is needed if the store was disconnected and connected
+ * again, and 99Food now uses the other method.
  */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();

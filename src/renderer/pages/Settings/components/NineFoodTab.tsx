@@ -19,8 +19,8 @@ import { NineFoodConfirmMethod } from './NineFoodConfirmMethod';
 import { NineFoodPairing } from './NineFoodPairing';
 
 /**
- * Connects the restaurant's store at 99Food and edits its settings. AppLayout keeps the data in `useNineFoodStore` up
- * to date.
+ * Connects the restaurant's store at 99Food and edits its settings. The tab loads the data when it opens. After that,
+ * AppLayout reloads it whenever the connection changes.
  */
 export default function NineFoodTab() {
   const { invoke } = useIpc();

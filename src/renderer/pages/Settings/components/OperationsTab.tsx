@@ -53,9 +53,10 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // If no delivery rules are stored yet, store all rules that the form shows, even unchanged ones. Another window may
-    // have stored rules since this form was opened, so check that first. In that case, send only this form's changes.
+    // If there were no delivery rules when this form was opened, another window may have stored some since.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
+    // If there are still none, the form shows default rules. Store all of them, because a rule that isn't stored counts
+    // as empty later.
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));

@@ -31,7 +31,8 @@ export default function TablesSettingsTab() {
       seats: 4,
       shape: 'square',
       area: 'Salão',
-      // On the floor map, the new table appears beside the last one. Staff then drag it to its place.
+      // On the floor map, each new table appears a little further right and down, so that it doesn't hide the last one.
+      // Staff then drag it to its place.
       posX: 100 + ((number * 20) % 300),
       posY: 100 + ((number * 20) % 200),
     } as const;

@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { useStockRequest } from '../useStockRequest';
 import { supplierOption, useSuppliers } from '../useSuppliers';
 
-/** The values of the form. A field is null until staff fill it in. */
+/** The values of the form. Null means that staff haven't chosen or typed anything yet. */
 export interface QuickEntryDraft {
   productId: number | null;
   quantity: number | null;
@@ -59,7 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // The next entry needs a new request id. Otherwise a second, equal box would be taken for a retry and not counted.
+    // The next entry needs a new request id, even if it has the same values, such as a second box of tomatoes. With the
+    // old id, the back end would take it for a retry and not add it to the stock.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

@@ -33,13 +33,15 @@ interface ReceiveOrderModalProps {
   onSuccess: () => unknown;
 }
 
-/** Adds the goods that a supplier has delivered to the stock. It may be only a part of the order. */
+/** Records a supplier's delivery and updates the stock. The delivery may contain only a part of the order. */
 export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderModalProps) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
   const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
   const [quantities, setQuantities] = useState<Typed<number>>({});
-  /** Null if staff have emptied the field: then the order's cost counts. 0 is for goods that were a gift. */
+  /**
+   * Null if staff have emptied the field: `save` then sends the cost from the order. 0 means that the goods were free.
+   */
   const [costs, setCosts] = useState<Typed<number | null>>({});
   const [requestIdOf] = useState(requestIds);
   const [showsErrors, setShowsErrors] = useState(false);

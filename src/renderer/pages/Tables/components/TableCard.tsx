@@ -41,7 +41,7 @@ export function TableCard({ table, selected, onClick, isMapView = false }: Table
       <span className="sr-only">{[`Mesa ${number}`, label, amount, elapsed].filter(Boolean).join(', ')}</span>
       <span aria-hidden className={cn('flex w-full items-center gap-1 text-xs', isRound && 'justify-center gap-2')}>
         <span className={cn('size-2 shrink-0 rounded-full bg-(--tint)', isOccupied && 'animate-pulse')} />
-        {/* On a narrow card, the status is shown by the colour alone. */}
+        {/* Round and narrow cards have no room for the status text. Their colour shows the status. */}
         {!isRound && <span className="hidden truncate @min-[7.25rem]:block">{label}</span>}
         <span className={cn('flex items-center gap-1', !isRound && 'ml-auto')}>
           <Users aria-hidden className="size-3.5" />

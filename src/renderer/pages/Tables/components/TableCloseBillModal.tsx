@@ -58,7 +58,9 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    markAsMoved(button); // a double press on "Fechar Conta", which may have been in this place, must not pay
+    // Makes the button ignore presses for a moment. The button "Fechar Conta", which opens this dialog, may have been
+    // in the same place, and a double press on it must not pay the bill.
+    markAsMoved(button);
   }, []);
 
   const { number: tableNumber, discount: billDiscount } = table;
