@@ -40,8 +40,8 @@ interface CounterSaleProps {
 function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const { invoke, on } = useIpc();
   const navigate = useNavigate();
-  const { sale: begun, idOf, change, send, isLeft } = useSale(() => startSale(query));
-  const sale = atMenuPrices(begun, catalog.products);
+  const { sale: enteredSale, idOf, change, send, isLeft } = useSale(() => startSale(query));
+  const sale = atMenuPrices(enteredSale, catalog.products);
   const [search, setSearch] = useState('');
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
@@ -79,10 +79,10 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     // If the response gets lost, staff send the sale again. It must then have the same id, or it would be recorded
-    // twice. `idOf` returns the same id only for the same data, so `named` leaves out what may have changed: the menu's
-    // current prices, and all data of the customer except the id and the address.
-    const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
-    const order = { ...request.order, requestId: idOf(named) };
+    // twice. `idOf` returns the same id only for the same data. So the data contain only what staff have entered, and
+    // not the menu's current prices or the customer's name, which may have changed in the meantime.
+    const entered = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
+    const order = { ...request.order, requestId: idOf(entered) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });
     if (!(await send(orReason(answer, 'Erro ao processar pedido')))) return onRefused();
     toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
