@@ -22,12 +22,16 @@ test.each([
   expect(adjustPrice(base, adjustment(change))).toBe(price);
 });
 
-test('without a price of its own, a marketplace’s price is adjusted starting from the counter’s price', () => {
-  const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
+const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
+
+test('if new prices are calculated from iFood’s price and a product has none, its counter price is used', () => {
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
     ninefoodPrice: 11,
   });
+});
+
+test('copying 99Food’s price to the counter changes only the counter’s price', () => {
   expect(adjustProduct(prices, adjustment({ mode: 'equalize', source: 'ninefood', targets: ['pdv'] }))).toEqual({
     price: 14,
   });

@@ -80,7 +80,7 @@ test.each<[string, Partial<Order>, string]>([
   },
 );
 
-test('in the details dialog, a scheduled order advances without a question: the dialog shows its time', async () => {
+test('the details dialog starts the preparation of a scheduled order without asking for a confirmation', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
   await actions.advance(order);
   expect(seen).toMatchObject({ changes: ['preparing'], question: null });

@@ -55,10 +55,10 @@ const customer = (addresses: string) => ({ id: 3, name: 'Maria', addresses }) as
 test.each([
   ['the default one', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
   ['the first one without a default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
-  ['plain text for older customers', 'Rua das Flores, 12', 'Rua das Flores, 12'],
-  ['null if the customer has none', '[]', null],
+  ['an address that an older version stored as plain text', 'Rua das Flores, 12', 'Rua das Flores, 12'],
+  ['null for a customer without an address', '[]', null],
 ])(
-  'an order for delivery stores the customer’s default address, or else their first one: %s',
+  'a delivery order stores one of the customer’s addresses, or null if there is none: %s',
   (_what, addresses, snapshot) => {
     expect(addressSnapshot(customer(addresses))).toBe(snapshot);
   },

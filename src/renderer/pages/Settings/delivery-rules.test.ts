@@ -6,7 +6,7 @@ import { addRange, byDistance, readDeliveryRules } from './delivery-rules';
 
 const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
 
-test('if no delivery rules are stored, the default rules have the counter’s delivery fee', () => {
+test('if no delivery rules are stored, the default rules contain the restaurant’s current delivery fee', () => {
   expect(readDeliveryRules(null, restaurant)).toMatchObject({
     mode: 'fixed',
     fee: 8,

@@ -24,7 +24,7 @@ test.each([
   [0.75, 0.5, undefined, 4, 3, 2],
   [2, 0.5, 2, 2, 4, 1],
 ])(
-  'fractions of a unit are shown as parts: %d unpaid, %d selected, divided by %s is %d parts, %d unpaid, %d selected',
+  'the quantities of a divided dish are shown in whole parts, such as 2 of 3 thirds: %d unpaid, %d selected',
   (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
@@ -48,16 +48,23 @@ test('an unpaid rest of 0.0001 of a unit counts as paid', () => {
   expect(openItems([orderOf({ unitPrice: 5, paidQuantity: 0.9999 })])).toEqual([]);
 });
 
+const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
+const thirdOfDish = divideUnit(openItems([orderOf({ unitPrice: 24, extras: [cheese] })])[0]!, 3);
+
 test('paying a third of a dish also pays a third of its extras', () => {
-  const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
-  const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] })]);
+  const charges = { serviceFeePercent: 0, discount: 0, billDiscount: 0 };
+  expect(totalsOf([thirdOfDish], charges)).toEqual({ subtotal: 10, serviceFee: 0, due: 10, left: 20 });
+});
+
+test('the service fee is calculated after the discount has been subtracted', () => {
   const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
-  expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
+  expect(totalsOf([thirdOfDish], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
+});
+
+test('the part of a discount that a payment doesn’t use reduces what the table still owes', () => {
   // This payment uses 10 of the discount of 50. The rest of it covers the 20 that are left.
-  expect(totalsOf([divideUnit(items[0]!, 3)], { ...charges, discount: 50, billDiscount: 50 })).toMatchObject({
-    due: 0,
-    left: 0,
-  });
+  const charges = { serviceFeePercent: 10, discount: 50, billDiscount: 50 };
+  expect(totalsOf([thirdOfDish], charges)).toMatchObject({ due: 0, left: 0 });
 });
 
 test.each([2, 3, 5, 7, 20])(
