@@ -2,13 +2,15 @@ import { SHARED_CONFIG } from '@shared/constants';
 
 import { secrets } from './secrets';
 
-/** Reads an environment variable. If it is missing or empty, the built-in value is used. */
 const override = (name: string, builtIn: string): string => process.env[name] || builtIn;
 
 /** Reads a URL without the slashes at its end, because the paths that are appended to it begin with one. */
 const address = (name: string, builtIn: string): string => override(name, builtIn).replace(/\/+$/, '');
 
-/** Reads a time span such as `12h`. A mistyped one is ignored, because nobody could sign in with an invalid one. */
+/**
+ * Reads how long a sign-in is valid, such as `12h`. An invalid value is ignored, because creating a session token with
+ * it would fail, and nobody could sign in.
+ */
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 
@@ -25,7 +27,10 @@ export const APP_CONFIG = {
   CARDAPIO_URL: address('ZARNFOOD_MENU_URL', SHARED_CONFIG.CARDAPIO_URL),
   IFOOD_URL: address('ZARNFOOD_IFOOD_URL', SHARED_CONFIG.IFOOD_URL),
   NINEFOOD_URL: address('ZARNFOOD_99FOOD_URL', SHARED_CONFIG.NINEFOOD_URL),
-  /** The URL of a gateway that is used instead of WhatsApp. If it is empty, the program connects to WhatsApp itself. */
+  /**
+   * The URL of a server that sends and receives the WhatsApp messages for ZarnFood. If it is empty, ZarnFood connects
+   * to WhatsApp itself.
+   */
   WHATSAPP_URL: address('ZARNFOOD_WHATSAPP_URL', ''),
   VIACEP_URL: address('ZARNFOOD_VIACEP_URL', SHARED_CONFIG.VIACEP_URL),
   BRASILAPI_URL: address('ZARNFOOD_BRASILAPI_URL', SHARED_CONFIG.BRASILAPI_URL),

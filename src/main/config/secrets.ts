@@ -10,10 +10,11 @@ interface Secrets {
   /** Signs the session tokens of users and waiters. */
   jwtSecret: string;
   /**
-   * Stored passwords and tokens are encrypted with this and `encryptionFallback`. If either changes, they can't be
-   * decrypted any more.
+   * The key that encrypts stored passwords and tokens is made from this salt and the computer's id. If the salt
+   * changes, they can't be decrypted any more.
    */
   encryptionSalt: string;
+  /** Takes the place of the computer's id in that key if the id can't be read. It must not change, either. */
   encryptionFallback: string;
 }
 

@@ -7,8 +7,9 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 import { databaseFile } from './database-file';
 
 /**
- * The code of a worker thread that runs queries. It can't import the program's modules. It opens the database file for
- * each query and closes it again, because a restore may replace the file in between.
+ * The code of a worker thread that runs queries. It opens the database file for each query and closes it again, because
+ * a restore may replace the file in between. The code can load packages, but not the program's own modules, because the
+ * build joins these to one file.
  */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');

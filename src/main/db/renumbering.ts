@@ -18,8 +18,8 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  */
 
 /**
- * In these tables, newer rows have higher ids. Rows up to a certain id may have come from a backup of the other
- * computer, and all rows after it were made on this computer. Beside each table is the column with the date of a row.
+ * The tables in which both databases may have the same rows, with the column that holds a row's date. Rows with the
+ * same id are the same row only if their dates are equal, too: both computers may have an order 101.
  */
 const DATE_COLUMNS = {
   messages: 'sent_at',
@@ -31,8 +31,8 @@ const DATE_COLUMNS = {
 /**
  * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both
  * happen in one transaction, so the backup gets all rows or none.
- * @param offsets The known difference between the old and the new ids, if this restore undoes an earlier one that has
- * changed the ids. If it is undefined, the rows get ids that are free in the backup.
+ * @param offsets Usually undefined: the rows then get ids that are free in the backup. If the backup was made on this
+ * computer before an earlier restore changed the ids, `offsets` gives the rows their old ids back.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -83,9 +83,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Marks the new ids of all this computer's rows as used, even of rows that weren't copied, so that rows created after
- * the restore get higher ids. If the restore is undone later, these newer rows are added to this computer's old ones,
- * and no two rows have the same id.
+ * Reserves the new ids of all this computer's rows, even of rows that weren't copied to the backup. For example, this
+ * computer's order 7 isn't copied, and its new id would be 157. If a later sale got the id 157, undoing the restore
+ * would change it to 7, and there would be two orders 7.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =

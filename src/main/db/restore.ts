@@ -87,7 +87,7 @@ export function keepDamagedCopy(file: string): void {
 
 /**
  * Replaces the closed database by the unpacked backup. If that fails, the old database is put back. If the program is
- * killed halfway, `finishInterruptedRestore` puts either the old database or the backup in place at the next start.
+ * killed before the backup is in place, `finishInterruptedRestore` puts the old database back at the next start.
  */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file

@@ -75,9 +75,8 @@ export class AuthService {
   }
 
   /**
-   * Checks e-mail and password. If the password is right on this computer, the cloud can still refuse it, but only
-   * within `cloudWaitMs`. If it is wrong here, it may have been changed in the cloud, so the cloud's answer is awaited.
-   * If the account was changed on this computer and the cloud hasn't received the change yet, this computer decides.
+   * Checks e-mail and password on this computer, and then in the cloud, where the password may have been changed since.
+   * If it is right on this computer, the cloud can refuse it only within `cloudWaitMs`: then the user is signed in.
    */
   private async identify(
     email: string,
@@ -89,8 +88,11 @@ export class AuthService {
     const unsent = known && findUnsentChange(known);
     const isRightHere = known && (await bcrypt.compare(password, known.passwordHash));
     if (unsent && isRightHere) {
+      // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
+      // gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
-      // An owner who has just chosen a menu waits until it is restored, however long that takes.
+      // `menu` is the owner's choice between this computer's menu and the cloud's. The sign-in then waits until the
+      // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     // The cloud hasn't received the account's last change. It doesn't know a new e-mail yet, and would still accept the

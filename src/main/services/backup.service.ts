@@ -42,7 +42,7 @@ export class BackupService {
   private readonly runs = new TaskQueue();
   private readonly restart: () => void;
 
-  /** `restart` is called after each restore, because the program still has the old database open. */
+  /** `restart` is called after each restore, because the program opens its database only when it starts. */
   constructor(restart: () => void) {
     this.restart = restart;
   }

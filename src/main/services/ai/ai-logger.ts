@@ -14,9 +14,7 @@ export interface AiInteraction {
   model: string;
 }
 
-/**
- * Writes every question to the AI model and its whole answer into a log file, so that staff and support can read them.
- */
+/** Logs what the AI model was asked and what it answered, in a file that staff and support can read. */
 export const AiLogger = {
   logInteraction({ systemPrompt, userMessage, history, responseRaw, usage, model }: AiInteraction): void {
     try {

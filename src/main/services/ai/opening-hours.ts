@@ -25,8 +25,8 @@ export function isOpenAt(hours: OpeningHours, now: Date): boolean {
 }
 
 /**
- * True if the shift includes this minute of the day on which it begins. A shift that closes on the next day lasts until
- * midnight here. Equal times for opening and closing mean that the restaurant is open all day.
+ * True if a day's opening hours include this minute of the same day. If the restaurant closes after midnight, only the
+ * time before midnight counts. Equal times for opening and closing mean that it is open all day.
  */
 const isDuring = ({ start, end }: Shift, minute: number): boolean =>
   start === end || (minute >= start && (minute < end || end < start));

@@ -65,7 +65,8 @@ export function readReply(text: string): AiReply {
 }
 
 /**
- * The order after the AI model's reply. Its prices come from the menu and from the order itself, not from the model.
+ * The customer's order after the AI model's reply. Prices come from the menu, never from the model. If an order that
+ * was placed earlier is changed, its dishes keep their prices.
  */
 export interface Understood extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */

@@ -157,8 +157,9 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. If only
-      // one of the two is written, the cart counts, so that the attendant knows what staff have added.
+      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. Staff
+      // change only the cart, so a state that is written without a cart may lack what they have added. The cart's
+      // dishes are copied to the state.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

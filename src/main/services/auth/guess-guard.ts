@@ -69,7 +69,7 @@ export class GuessGuard {
     const checkInTurn = async () => {
       const wait = caller.mayTryAt - performance.now();
       if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
-      // In the window on this computer, a check is only delayed, never refused.
+      // In the window on this computer, wrong guesses only delay the next check.
       if (wait > 0) await sleep(wait);
       try {
         return await check();

@@ -45,7 +45,8 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
 
 /**
  * Checks a session token. If it is valid, the result includes the user or team member that it belongs to. Tokens of
- * staff who no longer work at the restaurant aren't valid.
+ * staff who no longer work at the restaurant aren't valid. With `evenExpired`, the token's age doesn't matter: in the
+ * window on this computer, users stay signed in until they close it.
  */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {

@@ -29,10 +29,11 @@ export function settleRestoredData(): void {
 
 /**
  * iFood, 99Food and the web menu still show the menu from before the restore (`undone`). Queues what differs from it in
- * the restored menu. If `undone` is missing, our dishes instead get the marketplaces' prices, and are sold out if they
- * are sold out at the marketplaces.
+ * the restored menu.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
+  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. The marketplaces'
+  // menus are then matched with ours, and our dishes take over their prices, and whether they are sold out.
   if (!undone) return enqueueImported(undefined, CHANGED.status);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);

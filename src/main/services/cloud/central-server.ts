@@ -78,7 +78,7 @@ export class CentralServer {
   private readonly fetch: typeof globalThis.fetch;
   private readonly patience: number;
 
-  /** All timeouts are multiplied by `patience`. */
+  /** All timeouts are multiplied by `patience`. Tests shorten them with a number below 1. */
   constructor({ baseUrl, fetch = globalThis.fetch, patience = 1 }: CentralServerOptions) {
     this.baseUrl = baseUrl;
     this.fetch = fetch;

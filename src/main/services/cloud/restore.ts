@@ -177,8 +177,8 @@ function firstFee(fees: unknown): number | undefined {
 }
 
 /**
- * Describes the web menu for `matchDishes`: its prices are our general ones, and it lists extras that aren't in an
- * option group.
+ * Describes the web menu for `matchDishes`. Its ids may come from another computer, where they mean other dishes. So
+ * `tieOf` returns no id, and dishes are matched by their names.
  */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 

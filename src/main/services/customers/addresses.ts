@@ -21,7 +21,10 @@ export type Place = CustomerAddress | null | undefined;
 export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
-/** Changes, adds or removes only the addresses in `changed`. All other stored addresses stay. */
+/**
+ * Changes or adds the addresses in `changed`, and removes those that have `removed: true` in it. All other stored
+ * addresses stay.
+ */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
   return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));
