@@ -107,11 +107,12 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
   /**
-   * Gives rows that the backup has, too, their id from the backup. `isSame` is the SQL condition that finds such rows.
+   * Gives rows that the backup has, too, their id from the backup. `joinClause` is SQL that finds such rows, for example
+   * `USING (name)`.
    */
-  const matchRows = (table: string, isSame: string) =>
+  const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
-      FROM original.${table} AS original JOIN backup.${table} AS backup ${isSame}`);
+      FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
   /** Copies rows to `present`. Unmatched rows get a free id. A reference to a row that has no new id becomes NULL. */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]

@@ -74,7 +74,7 @@ export class GeminiProvider {
       reply,
     });
     if (answer.kind !== 'accepted') {
-      const status = answer.kind === 'declined' ? 500 : (answer.status ?? 500);
+      const status = answer.kind === 'unconfirmed' ? 500 : (answer.status ?? 500);
       const failure = errorOf(status, answer.error || 'Erro desconhecido do servidor de IA');
       loggerService.warn('AI', '[Proxy IA] Erro na requisição', failure);
       throw failure;

@@ -64,7 +64,7 @@ export class CloudSignIn {
         loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
         return 'offline';
       }
-      case 'declined':
+      case 'unconfirmed':
         loggerService.warn('Auth', `Servidor respondeu mas sem sucesso: ${answer.error ?? 'sem motivo'}`);
         return 'offline';
       case 'unanswered':

@@ -14,14 +14,14 @@ import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
 /**
- * Runs at the first start after a restore: hands open chats over to staff, and queues changes of the menu for iFood,
- * 99Food and the web menu. Call it before the program contacts customers or marketplaces. If it is interrupted, the
- * next start repeats it.
+ * Runs at the first start after a restore: hands unfinished chats over to staff, and queues changes of the menu for
+ * iFood, 99Food and the web menu. Call it before the program contacts customers or marketplaces. If it is interrupted,
+ * the next start repeats it.
  */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
-    handOverOpenChats();
+    handOverUnfinishedChats();
     queueMenuDifferences(readSetting('undone_menu'));
     deleteSettings(['backup_is_new', 'undone_menu']);
   });
@@ -64,10 +64,10 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
 }
 
 /**
- * Hands the AI attendant's open chats over to staff. The backup doesn't contain what happened in them after it was
- * made: the customer may already have got an answer, or have placed the order. So staff ask the customer first.
+ * Hands the AI attendant's chats with an unanswered message or a filled cart over to staff. Since the backup was made,
+ * the customer may have got an answer, or have placed the order. So staff ask the customer first.
  */
-function handOverOpenChats(): void {
+function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {
     const chat = findChat(id)!;

@@ -16,9 +16,9 @@ test.each<[Behaviour, string]>([
   [{ status: 500, body: { error: 'Senha incorreta' } }, 'unanswered'], // an error 500 says nothing about the password
   [{ status: 403, body: '<h1>Entre na rede do shopping</h1>' }, 'unanswered'], // a hotspot's page
   [{ status: 401, body: { error: 'Senha incorreta' } }, 'refused'],
-  [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
-  [{ status: 200, body: 'null' }, 'declined'],
-  [{ status: 200, body: { success: true } }, 'declined'],
+  [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'unconfirmed'],
+  [{ status: 200, body: 'null' }, 'unconfirmed'],
+  [{ status: 200, body: { success: true } }, 'unconfirmed'],
 ])(
   'a sign-in counts as refused only after a JSON response with a status from 400 to 499: %j counts as "%s"',
   async (behaviour, kind) => {

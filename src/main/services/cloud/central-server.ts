@@ -13,8 +13,8 @@ import { loggerService } from '../logger.service';
  */
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
-  /** The response is valid JSON with a good status, but doesn't confirm the request. */
-  | { kind: 'declined'; error?: string; answer?: unknown }
+  /** The HTTP status is good, but the response isn't the expected confirmation: it may say `success: false`. */
+  | { kind: 'unconfirmed'; error?: string; answer?: unknown }
   /**
    * If `wrongCredentials` is true, another try with the same credentials is useless. Other refusals may be temporary.
    */
@@ -143,7 +143,7 @@ export class CentralServer {
     const error = errorText.safeParse(answer).data?.error;
     if (response.ok) {
       const accepted = reply.safeParse(answer);
-      return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'declined', error, answer };
+      return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'unconfirmed', error, answer };
     }
     const { status } = response;
     return status >= 400 && status < 500
@@ -169,16 +169,17 @@ interface CentralServerOptions {
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
 /**
- * Returns the server's reply if the request was accepted. Otherwise throws a refusal with a text for staff: the
- * server's own reason, or `declined` if the server gives none. If `failed` is given, an HTTP error without a reason is
- * shown as that text with the status, such as "Erro ao conectar com 99Food: Forbidden".
+ * Returns the server's reply if the request was accepted. Otherwise throws a refusal that tells staff the reason.
+ * @param noReason Shown to staff if the server gives no reason.
+ * @param httpError Shown instead of `noReason` after an HTTP error, together with its status, such as "Erro ao conectar
+ * com 99Food: Forbidden".
  */
-export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
+export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, noReason: string, httpError?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
-  const { status = 0 } = answer.kind === 'declined' ? {} : answer;
+  const { status = 0 } = answer.kind === 'unconfirmed' ? {} : answer;
   const hasReason = isRecord(answer.answer) && answer.answer.error;
-  if (failed && status >= 400 && !hasReason) throw new Refusal(`${failed}: ${statusText(status)}`);
-  throw new Refusal(answer.error ?? declined);
+  if (httpError && status >= 400 && !hasReason) throw new Refusal(`${httpError}: ${statusText(status)}`);
+  throw new Refusal(answer.error ?? noReason);
 }
 
 const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });
