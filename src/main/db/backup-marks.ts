@@ -1,20 +1,14 @@
 import type Database from 'better-sqlite3';
 
 /*
- * Is the backup an earlier copy of this computer's database?
+ * Was the backup made on this computer or on another one?
  *
  * Before each backup, a new random mark is stored in the table `backup_marks` of this computer's database, so the mark
- * is in the backup, too. When a backup is restored, its last mark is looked up in the present database. If the mark is
- * found, the backup is an earlier copy of this database.
+ * is in the backup, too. When a backup is restored, its last mark is looked up in this computer's database. If the mark
+ * is found, the backup is an earlier copy of this database.
  *
- * A restore may change the ids of rows. So the column `numbers` beside each mark says how the ids in the database
- * differ from those in the backup with this mark:
- * - null: all rows have the same ids as in the backup.
- * - `{}`: the backup's rows still have the same ids, but a restore has added another computer's rows since.
- * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of the database is order 1 of the backup.
- *
- * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get
- * new ids (`renumbering.ts`), `present` is a copy with the new ids, and `original` the database itself.
+ * Restoring another computer's backup may change the ids of rows. The column `numbers` beside each mark says how the
+ * ids have changed since that backup was made. It is null if nothing has changed.
  */
 
 /**
@@ -30,8 +24,8 @@ export type IdOffsets = Record<string, [here: number, there: number]>;
 const JOINED = '{}';
 
 /**
- * Selects the backup's orders and messages that are missing in the present database. If the backup is an earlier copy
- * of the present database, none are missing.
+ * Selects the backup's orders and messages that are missing in this computer's database (`present`). If the backup is
+ * an earlier copy of that database, none are missing.
  */
 const MISSING_ROWS = `
   SELECT id, created_at FROM backup.orders EXCEPT SELECT id, created_at FROM present.orders
@@ -44,33 +38,36 @@ export function addBackupMark(database: Database.Database): void {
 }
 
 /**
- * Compares the present database with the backup:
- * - `same`: the backup is an earlier copy of the present database, with the same ids.
+ * Compares this computer's database (`present`) with the backup:
+ * - `same`: the backup is an earlier copy of this database, with the same ids.
  * - `joined`: like `same`, but a restore has added another computer's rows since.
- * - offsets: the backup is an earlier copy of the present database, but a restore has changed the ids since.
- * - `unrelated`: the backup isn't an earlier copy of the present database. Usually it is another computer's.
+ * - offsets: the backup is an earlier copy of this database, but a restore has changed the ids since.
+ * - `unrelated`: the backup isn't an earlier copy of this database. Usually it is another computer's.
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
+  // Only an empty backup has no mark. Its ids can't clash with those of this computer.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // If the mark is the date when the restaurant was created, an earlier version has stored it, and gave all backups the
-  // same one. This mark doesn't prove that the backup is an earlier copy, so the rows are compared as well.
-  const isOldMark = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
-  if (isOldMark && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
+  // Backups from old versions of the program have no random mark, but the date when the restaurant was created. All
+  // backups of a restaurant may share this date, also those of several computers, so the rows are compared as well.
+  const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
+  if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
   return numbers === JOINED ? 'joined' : (JSON.parse(numbers) as IdOffsets);
 }
 
 /**
- * Both databases may have rows from the same older backup. Its mark is then in both. Returns how the ids of such rows
- * in `original` differ from their ids in `backup`. An older backup whose rows have got new ids in `backup` is left out.
+ * Another computer's backup may have been restored on this one before. Its rows are then in both databases, and must
+ * not be copied again. For each such earlier backup, this returns how the ids of its rows in this computer's database
+ * (`original`) differ from those in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
+  // The condition leaves out earlier backups whose rows have got new ids in `backup`: the offsets don't fit these ids.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -83,10 +80,12 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Updates the marks in the restored backup, after this computer's rows were added to it under new ids (`offsets`):
- * - This computer's own marks are added, together with the difference between the old and the new ids. If one of its
- *   own backups is restored later, the rows get their old ids back.
- * - The other computer's marks get the value `{}`. If one of its backups is restored again, this computer's rows stay.
+ * Updates the marks in `backup`, which now contains the rows of two computers. Those of this computer have got new ids
+ * (`offsets`).
+ * - The other computer's marks get the value `{}`, so that restoring one of its backups again doesn't undo this
+ *   computer's sales.
+ * - This computer's marks are added, with the change of the ids. If one of its own backups is restored later, the rows
+ *   get their old ids back.
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
@@ -98,13 +97,15 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     .all();
   for (const { mark, numbers } of ownMarks) {
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
-    const combined = Object.entries(offsets).map(([table, [lastOriginal, lastNew]]) => {
-      const [lastBeforeMark, lastInMarked] = earlier[table] ?? [0, 0];
-      // Combines two changes of ids: the earlier one, since the marked backup was made, and the present one. Each
-      // changes only the ids after a certain one, so both together apply only after the higher of these two ids.
-      const last = Math.max(lastBeforeMark, lastOriginal);
-      return [table, [last - lastOriginal + lastNew, last - lastBeforeMark + lastInMarked]];
+    const combined = Object.entries(offsets).map(([table, toNewId]) => {
+      const toMarkedId = earlier[table] ?? [0, 0];
+      // For example, order 8 now becomes order 158, and it was order 3 in the marked backup. So order 158 is order 3 of
+      // that backup. Both changes apply only to ids above their first number, so the higher of the two counts.
+      const last = Math.max(toNewId[0], toMarkedId[0]);
+      return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });
     add.run(mark, JSON.stringify(Object.fromEntries(combined)));
   }
 }
+
+const translate = (id: number, [here, there]: [number, number]): number => id - here + there;

@@ -6,15 +6,18 @@ import { CHANGED } from '@shared/types/values';
  */
 
 /**
- * Keeps the restaurant's stores at iFood and 99Food as they are now, paired or disconnected. Also makes sure that new
- * rows get ids that neither database has used before.
+ * Makes sure that rows created after the restore get ids that neither database has used. Otherwise, a new dish could
+ * get the id of another one that 99Food still lists.
  */
-export const COPY_STORES = `
+export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
   INSERT INTO backup.sqlite_sequence (name, seq)
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM backup.sqlite_sequence);
+`;
 
+/** Keeps the restaurant's stores at iFood and 99Food as they are now, paired or disconnected. */
+export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
     SELECT provider FROM present.integrations WHERE merchant_id <> ''
     UNION SELECT store.key FROM present.settings, json_each(settings.value) AS store

@@ -11,6 +11,7 @@ import {
   COPY_OPEN_ORDERS,
   COPY_PHONES,
   COPY_STORES,
+  RESERVE_USED_IDS,
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
@@ -90,7 +91,7 @@ function copyKeptRows(connection: Database.Database, file: string): void {
   const copy = (rows: string) => attempt(connection.transaction(() => connection.exec(rows)));
 
   attempt(() => connection.prepare('ATTACH ? AS present').run(file));
-  copy(COPY_STORES);
+  copy(RESERVE_USED_IDS + COPY_STORES);
   attempt(() => {
     const relation = compareWithBackup(connection);
     if (relation === 'same') {

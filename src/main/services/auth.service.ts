@@ -95,10 +95,11 @@ export class AuthService {
       // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // The cloud hasn't received the account's last change. It doesn't know a new e-mail yet, and would still accept the
-    // former password. In both cases, the sign-in is refused without asking the cloud.
-    if (unsent?.formerEmail || (unsent && password === unsent.formerPassword))
-      throw wrongCredentials('Senha incorreta');
+    // The cloud hasn't received the account's last change yet. So it doesn't know a new e-mail, and would still accept
+    // the former password.
+    const hasNewEmail = Boolean(unsent?.formerEmail);
+    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
+    if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
     const cloud = await (isRightHere ? this.withinCloudWait(answer) : answer).catch((error: unknown) => {

@@ -12,11 +12,12 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
   if (!product) return undefined;
   const options = line.extras?.length ? optionsOf(product.id) : [];
-  // Two options of a dish may have the same name and different prices: a combo's first drink is free, the second isn't.
-  // The line's price then tells which one is meant.
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
-    const meant = options.filter((option) => isCalled(option, name)).map((option) => option.price);
-    return meant.includes(price) ? price : (meant.at(-1) ?? price);
+    const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
+    // Options of the same name may have different prices: a combo's first drink is free, the second isn't. The line's
+    // price is right if one of them has it.
+    if (prices.includes(price)) return price;
+    return prices.at(-1) ?? price;
   };
   return {
     ...line,

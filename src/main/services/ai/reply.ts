@@ -133,12 +133,13 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice, extras }];
 }
 
+const PAYMENT_CODE = /^(cash|pix|credit|debit|card_delivery|voucher)$/;
+
 /**
  * Patterns for the words with which customers name a payment method, and the method's code. The first pattern that fits
  * counts, so "cartão de débito" is debit. Just "cartão" counts as credit, as in orders from marketplaces.
  */
 const PAYMENT_WORDS: [RegExp, string][] = [
-  [/^(cash|pix|credit|debit|card_delivery|voucher)$/, '$&'],
   [/\bpix\b/, 'pix'],
   [/debito/, 'debit'],
   [/credito|cartao|maquininha/, 'credit'],
@@ -152,6 +153,7 @@ const PAYMENT_WORDS: [RegExp, string][] = [
  */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
-  const [pattern, code] = PAYMENT_WORDS.find(([each]) => each.test(said)) ?? [];
-  return pattern && code ? (code === '$&' ? said : code) : method;
+  if (PAYMENT_CODE.test(said)) return said;
+  const [, code] = PAYMENT_WORDS.find(([pattern]) => pattern.test(said)) ?? [];
+  return code ?? method;
 }
