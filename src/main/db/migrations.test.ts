@@ -46,7 +46,7 @@ test('if the migrations folder is missing, the start fails with an error that sa
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('the first start creates one restaurant and keeps stored settings, and a second start changes nothing', async () => {
+test('after a first start that failed halfway, the next starts create one restaurant and keep the settings that are stored', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -55,7 +55,7 @@ test('the first start creates one restaurant and keeps stored settings, and a se
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('migration 0055 replaces the id offsets of a backup mark by {} only if they change no id', async () => {
+test("migration 0055 empties a backup's list of changed ids only if every id in it has stayed the same", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -57,7 +57,7 @@ test("after a restore, old tickets aren't printed again, and staff take over the
 });
 
 test.each([false, true])(
-  'after a restore, the changed menu is queued for all platforms, and new dishes get unused ids (damaged database: %s)',
+  'after a restore, the changed menu is queued for all platforms, and new dishes get unused ids (the replaced database was damaged: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;

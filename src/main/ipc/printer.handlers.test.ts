@@ -31,16 +31,19 @@ test('the printer mode can only be "single" or "dual"', async () => {
   expect(await ask('printer:getMode')).toEqual({ mode: 'dual' });
 });
 
-test('without a printer, connecting returns false, and printing fails with the reason', async () => {
+test('without a printer, connecting returns false, and printing fails because no printer is connected', async () => {
   expect(await ask('printer:connect')).toBe(false);
   expect(await ask('printerKitchen:connect', { portPath: '/dev/none', baudRate: '9600' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });
   await expect(ask('printer:printTest')).rejects.toThrow('Impressora principal nao conectada');
+  const items = [{ productName: 'Pizza', unitPrice: 40, quantity: 1 }];
+  await expect(ask('printer:printTableBill', { tableNumber: 5, orders: [{ items }] })).rejects.toThrow('nao conectada');
+});
+
+test("printing fails if the order doesn't exist, or if the bill lacks its table or its orders", async () => {
   await expect(ask('printer:printOrder')).rejects.toThrow('Order not found');
   await expect(ask('printer:printOrder', { orderId: 99, type: 'full' })).rejects.toThrow('Order not found');
   for (const bill of [undefined, { tableNumber: 5 }, { tableNumber: 0, orders: [] }]) {
     await expect(ask('printer:printTableBill', bill)).rejects.toThrow('Dados da mesa ausentes');
   }
-  const items = [{ productName: 'Pizza', unitPrice: 40, quantity: 1 }];
-  await expect(ask('printer:printTableBill', { tableNumber: 5, orders: [{ items }] })).rejects.toThrow('nao conectada');
 });

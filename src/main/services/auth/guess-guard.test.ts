@@ -50,16 +50,17 @@ test('of 100 guesses that are sent at once, only three are checked', async () =>
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test("PIN checks in this computer's window don't wait for those of phones, and after five wrong PINs they are only delayed", async () => {
+test("a PIN check in this computer's window doesn't wait for a phone's check, or for a password check in the cloud", async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');
   release();
   await busy;
-  // A password check that waits for the cloud doesn't hold up PIN checks.
   void guard.attempt(() => new Promise(() => {}), { waitsForServer: true });
   expect(await right()).toBe('Ana');
+});
 
+test("after five wrong PINs in this computer's window, a right one is accepted about a second later", async () => {
   for (let guess = 1; guess <= 5; guess++) await wrong();
   const start = Date.now();
   expect(await right()).toBe('Ana');
