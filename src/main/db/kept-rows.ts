@@ -7,7 +7,7 @@ import { CHANGED } from '@shared/types/values';
 
 /**
  * Makes sure that rows created after the restore get ids that neither database has used. Otherwise, a new dish could
- * get the id of another one that 99Food still lists.
+ * get the id of a deleted one that 99Food still lists.
  */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(

@@ -83,9 +83,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves the new ids of all this computer's rows, even of rows that weren't copied to the backup. For example, this
- * computer's order 7 isn't copied, and its new id would be 157. If a later sale got the id 157, undoing the restore
- * would change it to 7, and there would be two orders 7.
+ * Reserves the new ids of all this computer's rows, even of rows that weren't copied to the backup. For example, order
+ * 7 wasn't copied, so its new id 157 is free. A later sale must not get it: undoing the restore would change 157 back
+ * to 7, and there would be two orders 7.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =

@@ -75,8 +75,8 @@ export class AuthService {
   }
 
   /**
-   * Checks e-mail and password on this computer, and then in the cloud, where the password may have been changed since.
-   * If it is right on this computer, the cloud can refuse it only within `cloudWaitMs`: then the user is signed in.
+   * Checks e-mail and password on this computer, and then in the cloud, where the password may have been changed. If it
+   * is right on this computer, but the cloud doesn't answer within `cloudWaitMs`, the user is signed in all the same.
    */
   private async identify(
     email: string,

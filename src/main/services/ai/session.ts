@@ -158,8 +158,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
       // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. Staff
-      // change only the cart, so a state that is written without a cart may lack what they have added. The cart's
-      // dishes are copied to the state.
+      // change only the cart. So its dishes are copied to the state, unless both were written together.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
