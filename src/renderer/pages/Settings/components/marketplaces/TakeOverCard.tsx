@@ -39,7 +39,7 @@ export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOv
         onClick={() => run('takeOver', begin)}
         className="mt-4"
       >
-        Assumir neste computador
+        Assumir a loja
       </Button>
     </Card>
   );
