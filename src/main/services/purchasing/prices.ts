@@ -17,9 +17,9 @@ export function costPerStockUnit(
 }
 
 /**
- * Replaces the supplier's prices that a cancelled order has set with the newest ones from the supplier's other orders.
- * If no other order has a price for the product, the price stays. `costInvoiceDate` goes back, too, so that an invoice
- * which is older than the cancelled one can set a price again.
+ * Takes back the prices that a cancelled purchase order has set. The newest price from the supplier's other orders
+ * applies again. If there is none, the price stays. `costInvoiceDate` goes back, too, so that an invoice which is older
+ * than the cancelled one can set a price again.
  */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
@@ -56,8 +56,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // If staff have received packets without converting them, one packet is one unit in stock. Its price then counts
-      // as the cost of a unit.
+      // An order may list boxes while the stock counts bottles. If staff receive the boxes without entering how many
+      // bottles are in a box, each box is added to the stock as one bottle, and a bottle then costs as much as a box.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

@@ -66,9 +66,9 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition for the products that the item's barcode allows: the one that has this barcode, and those
- * that staff have chosen for the barcode on earlier invoices. Returns undefined if no product or several products have
- * the barcode, because it then excludes none.
+ * Returns an SQL condition that matches the product with the item's barcode, and the products that staff have chosen
+ * for this barcode on earlier invoices. Returns undefined if the barcode doesn't identify a product, because none or
+ * several have it.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
@@ -78,7 +78,10 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
   return or(eq(products.id, owner.id), exists(invoiceLinesWith(eq(purchaseOrderItems.itemEan, barcode))));
 }
 
-/** A subquery for the invoice lines that staff have linked to the product, and that fulfil a condition. */
+/**
+ * A subquery for queries that read `products`. For each product, it finds the invoice lines that staff have linked to
+ * this product and that fulfil the condition.
+ */
 const invoiceLinesWith = (condition: SQL) =>
   db
     .select({ id: purchaseOrderItems.id })

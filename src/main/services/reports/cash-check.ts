@@ -47,8 +47,8 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
 }
 
 /**
- * Matches refunds by card or through a marketplace, which take no cash from the drawer. This is the opposite of
- * `changesDrawer`, written in SQL.
+ * Matches refunds by card, by Pix or through a marketplace. All other movements are in cash, or have no payment method,
+ * which also means cash. `changesDrawer` applies the same rule to a single movement.
  */
 const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 

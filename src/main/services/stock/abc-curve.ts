@@ -10,8 +10,8 @@ import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales'
 import { analysedPeriod } from './period';
 
 /**
- * True for orders whose sales count: confirmed and delivered ones. While an order is being prepared or on its way, it
- * doesn't count. It counts again when it is delivered.
+ * Matches delivered orders. Confirmed ones count, too, because an order at the counter may keep this status after it
+ * was paid and handed over.
  */
 const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 

@@ -21,7 +21,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // Goods from an older invoice may change the average, but never replace the cost that a newer invoice has set.
+  // Goods from an older invoice must not replace the cost that a newer invoice has set. They only change the average of
+  // all goods in stock. If the stock is empty, the average would be their cost alone.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;
@@ -57,9 +58,11 @@ export function recalcAllRecipeCosts(): void {
 }
 
 /**
- * Updates the cost of the products whose recipes use this ingredient, one level up only: a new price of flour changes
- * the cost of the dough, but not of the pizza that is made with the dough. Each sale of an ingredient calls this
- * function, so it first checks whether any recipe is outdated. Flour may be in 300 recipes.
+ * Updates the cost of the products whose recipes use this ingredient. If flour gets dearer, the dough costs more at
+ * once. The pizza that is made with the dough costs more as soon as the dough's own stock changes.
+ *
+ * This function is called after each change of an ingredient's stock, but its cost rarely changes. So the function
+ * first checks whether any recipe is outdated: flour may be in 300 recipes.
  */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
   if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;

@@ -117,9 +117,9 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
 }
 
 /**
- * Updates the other counts of the same products after this count has corrected the stock. The differences of earlier
- * counts become 0, because this count is newer. This correction is subtracted from the differences of later counts, or
- * else they would correct it a second time.
+ * Called after this count has corrected the stock, so that no other count corrects the same difference again. Earlier
+ * counts of the same products are outdated, so their differences become 0. Later counts are compared with the corrected
+ * stock from now on: their `systemQuantity` gets the same correction.
  */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);

@@ -189,8 +189,8 @@ function replaceAlert(product: StockedProduct, currentStock: number): void {
   const type = ALERTS[level];
   const threshold = level === 'low' ? product.minStockThreshold : 0;
   db.insert(stockAlerts).values({ productId: product.id, currentStock, type, threshold }).run();
-  // Staff are notified only when the level gets worse. If each sale of a product that is low already sent a
-  // notification, staff would soon ignore them.
+  // Staff are notified only when the level gets worse. If they got a notification at each sale of a product that is
+  // running out, they would soon ignore them.
   const gotWorse = FROM_BEST_TO_WORST.indexOf(level) > FROM_BEST_TO_WORST.indexOf(stockLevel(product));
   if (gotWorse && readSetting('stock_alert_notification')) {
     notifyStockAlert(product.name, type, currentStock, threshold);

@@ -24,6 +24,6 @@ export function analysedPeriod(request: StockPeriod | undefined): Partial<Period
   const from = start ?? new Date(now.getTime() - USUAL_DAYS * DAY).toISOString();
   const period = between(from, end ?? now.toISOString());
   const length = parseUtc(end ?? now.toISOString()).getTime() - period.start.getTime();
-  // A period that lasts until now has no end, so that it includes what is booked in this second.
+  // A period that lasts until now needs no end, because nothing was booked later than now.
   return { start: period.start, end: end ? period.end : undefined, days: Math.max(1, Math.ceil(length / DAY)) };
 }

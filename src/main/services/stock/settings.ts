@@ -7,7 +7,7 @@ import { like } from 'drizzle-orm';
 
 import { emitStockUpdated } from './notices';
 
-/** The stock's settings. Values that other programs have stored under keys that begin with `stock_` are included. */
+/** All settings whose keys begin with `stock_`, including those that this version of ZarnFood doesn't know. */
 export function getSettings(): StockSettings {
   const stored = db.select().from(settings).where(like(settings.key, 'stock_%')).all();
   const others = stored.map(({ key, value }) => [key, parseStored(value)]);

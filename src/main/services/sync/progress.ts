@@ -32,9 +32,9 @@ const LABELS: Record<SyncEntityType, string> = {
 const UNNOTICED_MS = 2000;
 
 /**
- * Reports the progress while due changes are sent to a platform. Staff see it only if it takes long or fails. During an
- * outage, they see the first failure and the final success, but not each retry. Reports that staff don't see have
- * `isQuiet`.
+ * Reports the progress to the screens while due changes are sent to a platform. `isQuiet` tells a screen not to show a
+ * report. Staff only see the progress if it takes long or fails. During an outage, they see the first failure and the
+ * final success, but not each retry.
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };

@@ -65,16 +65,17 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks changes that were part of an uploaded menu. If the same dish, option or category changes again, its queue entry
- * loses the mark.
+ * Marks changes that an uploaded menu contains. The platform has them as soon as it has processed this menu, so
+ * `repeatIn` doesn't repeat them. If the same dish, option or category changes again, its queue entry loses the mark.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Keeps a change in the queue although the platform has just accepted it, so that it is sent once more after `seconds`.
- * The new version keeps `settle` from deleting it. Changes that were part of an uploaded menu aren't repeated.
+ * Sends a change once more after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing
+ * an uploaded menu: that menu is older than the change and will undo it. The new version keeps `settle` from deleting
+ * the change from the queue.
  */
 export const repeatIn = (seconds: number, change: QueuedChange): void =>
   void db
@@ -90,8 +91,8 @@ export const repeatIn = (seconds: number, change: QueuedChange): void =>
     .run();
 
 /**
- * Notes that the platform already has a dish's new price, so that it isn't sent again. Sending it could end a special
- * offer at the platform, which shows the old price beside the reduced one.
+ * Notes that the platform already has a dish's price, so that it isn't sent again. Sending it again would end a special
+ * offer that staff have made at the platform meanwhile.
  */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
@@ -116,8 +117,9 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next try of failed changes, with a longer wait each time. The first change in the list is the one that
- * failed. It waits twice as long as the others, because it may be the only one that the platform can't take.
+ * Schedules the next try after a change has failed, with a longer wait each time. The failed change is the first in
+ * `changes`. The others weren't sent or are part of the same upload, so they have to wait, too. The first one waits
+ * twice as long, because it may be the only one that the platform can't take.
  *
  * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
  * to a day.

@@ -38,8 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // The path "/status" tells phones that ZarnFood is running. With a query, as in "/status?a=1", it counts as an
-  // unknown path, and all unknown paths show the waiters' app.
+  // Phones request exactly "/status" to check whether ZarnFood is running. Every other address that isn't known, such
+  // as "/status?a=1", opens the waiters' app.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 

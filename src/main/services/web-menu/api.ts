@@ -36,8 +36,8 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // Callers that need no data from the response pass `z.unknown()`, which accepts anything, even `undefined`. For these
-  // callers, a successful HTTP status is enough.
+  // The response may have a successful HTTP status, but no readable JSON. That is enough for callers that need no data
+  // from it. They pass `z.unknown()` as `reply`, which even accepts `undefined`.
   const unread = reply.safeParse(undefined);
   if (unread.success && wasReceived(answer)) return unread.data;
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);

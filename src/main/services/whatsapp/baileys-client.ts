@@ -29,8 +29,8 @@ const FILE_LIMIT_MS = 5 * 60_000;
 
 /**
  * Matches the first words of the lines that `libsignal`, a part of the library, prints to the console. Only these words
- * are logged, because the rest of a line may contain secret keys. The rest isn't needed to find a fault: WhatsApp sends
- * messages that couldn't be decrypted again.
+ * are logged, because the rest of a line may contain secret keys. Nobody needs the rest to find a fault: if a message
+ * can't be decrypted, WhatsApp delivers it a second time.
  */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;

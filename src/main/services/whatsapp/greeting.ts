@@ -62,6 +62,5 @@ const linkText = (): string =>
     'Qualquer dúvida é só perguntar.',
   ].join(' \n\n ');
 
-/** The address of the restaurant's web menu. */
 export const getCardapioUrl = (): string =>
   readSetting('cardapio_url') || cloudAccountService.getMenuAddress().address || APP_CONFIG.CARDAPIO_URL;

@@ -25,8 +25,8 @@ const NONE_CHOSEN = { success: false, canceled: true } as const;
 export const MENU_FOLLOWS = 'Segue o nosso cardápio:';
 
 /**
- * Sends the photos of the menu, and resolves to the number of photos that were sent. One that can't be read or sent is
- * skipped.
+ * Sends the photos of the menu, and resolves to the number of photos that were sent. Rejects if WhatsApp can't be
+ * reached. A photo that fails for another reason is skipped, for example because its file is missing.
  */
 export async function sendMenuPhotos(
   chat: Chat,

@@ -35,7 +35,6 @@ interface Session {
 export class WhatsAppService {
   private readonly authPath: string;
   private readonly open: OpenClient;
-  /** Called for each message from a customer. */
   onMessage: (message: IncomingMessage) => void = () => {};
   onOpen: () => void = () => {};
   /** Called when the pairing has ended, because staff have removed this computer on the phone, or WhatsApp has. */

@@ -75,10 +75,11 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Gives a chat back to the AI attendant because the customer has written again, but only if staff were called for a
- * message that was too old or that nobody had read. All other reasons need a person, whatever the customer writes next.
- * If nobody has read the customer's earlier messages, the attendant answers them together with the new one: they may be
- * half of the order.
+ * Called when the customer writes again. If staff were called to the chat because a message was too old ('late'), the
+ * AI attendant gets the chat back. If they were called because nobody had read a message ('unread'), it gets the chat
+ * back only if it is on (`isAttended`). All other reasons need a person, whatever the customer writes next.
+ *
+ * The attendant then also answers the earlier messages that nobody has read: they may be half of the order.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
@@ -225,8 +226,9 @@ export function returnAnsweredChat(id: number): void {
 }
 
 /**
- * Matches the chats whose unread messages are for the staff. A `bot` chat is matched only while the AI attendant is
- * off, or if it has an unanswered message that is for the staff.
+ * Matches the chats whose unread messages are counted on the staff's screens. These are the chats that staff answer
+ * (`active` and `transferred`), and the `bot` chats while the AI attendant is off. While it is on, a `bot` chat is only
+ * matched if it has an unanswered message that is for the staff.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;

@@ -2,7 +2,10 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 
 import type { QueuedChange } from '../queued-changes';
 
-/** The error code of a menu change that can't be sent before staff have decided something. They were notified of it. */
+/**
+ * The error code of a menu change that can't be sent yet, because staff must first choose between the platform's menu
+ * and ours. They were notified of it.
+ */
 export const UNDECIDED = 'menu_undecided';
 
 /** Sends queued menu changes to one platform. */
