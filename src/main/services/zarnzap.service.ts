@@ -31,7 +31,7 @@ class ZarnZapService {
 
   /** Disconnects WhatsApp and ends the pairing with the phone. */
   async stop(): Promise<void> {
-    if (whatsappService.hasLogin()) await whatsappService.logout();
+    if (whatsappService.needsLogout()) await whatsappService.logout();
     this.running = false;
     writeSetting('zarnzap_active', false);
     noteUnlinked(null);

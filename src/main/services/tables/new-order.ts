@@ -10,13 +10,15 @@ import { setTableStatus } from './open-bill';
 
 /**
  * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
- * is added. `waiter` is the name for orders that come from a phone. These don't mark the table as occupied: if it still
- * has to be cleaned, phones go on showing that.
+ * is added.
+ *
+ * `waiterName` is only given for orders from a waiter's phone. These don't mark the table as occupied: if it still has
+ * to be cleaned, phones go on showing that.
  */
 export function addOrder(
   request: TableOrderRequest,
   sender?: Sender,
-  waiter?: string,
+  waiterName?: string,
 ): { success: true; orderId: number } {
   const { items, ...order } = readInput(tableOrder, request);
   return transaction(() => {
@@ -25,14 +27,14 @@ export function addOrder(
 
     const placed = {
       ...order,
-      externalCustomerName: waiter,
+      externalCustomerName: waiterName,
       source: 'counter',
       orderType: 'table',
       status: 'confirmed',
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
-    if (!waiter) setTableStatus(order.tableNumber, 'occupied');
+    if (!waiterName) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;
   });

@@ -31,10 +31,10 @@ import {
 
 const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /**
- * The most idle chats that one check deals with. When the AI attendant is switched on for the first time there may be
- * thousands, and every screen would get an event for each at the same time.
+ * Each check deals with at most this many chats. When the AI attendant is switched on for the first time, thousands may
+ * be idle, and every screen would get an event for each at the same time.
  */
-const MOST_IDLE_AT_ONCE = 200;
+const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
@@ -163,7 +163,7 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .all()
     .filter(({ said, done }) => [said, done].every((time) => !time || passedSince(parseUtc(time)) > limitMs))
     .map(({ id }) => id)
-    .slice(0, MOST_IDLE_AT_ONCE);
+    .slice(0, IDLE_CHATS_PER_CHECK);
 
 /**
  * Closes the chat of an order that was delivered. It stays open if the customer waits for an answer, talks with staff

@@ -94,8 +94,8 @@ export class WhatsAppService {
     });
   }
 
-  /** True if a phone is paired with this computer, even if WhatsApp isn't connected now. */
-  hasLogin(): boolean {
+  /** True if there is a connection to close, or a stored login to delete. */
+  needsLogout(): boolean {
     return this.session !== undefined || existsSync(this.authPath);
   }
 
