@@ -65,9 +65,10 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // If a decision of staff is missing (`UNDECIDED`), they already got a notice about it. So the end is only shown
-      // if the progress was shown before.
-      const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !wasShown : !isNews;
+      // `UNDECIDED` doesn't count as a failure: staff already got a notice that they must choose a menu.
+      const hasFailed = failure !== undefined && !isRefusal(failure, UNDECIDED);
+      // A failure is shown once, and not again after each retry. A success is only shown if the progress was shown.
+      const isQuiet = hasFailed ? !isNews : !wasShown;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },
