@@ -316,12 +316,15 @@ describe('automatic printing', () => {
       ['full #1'],
     ],
     ['nothing prints if no setting asks for it', {}, sold({}), []],
-  ])('the settings decide what prints automatically: %s', async (_name, settings, act, expected) => {
-    for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
-    act();
-    await vi.waitFor(() => expect(rowsOf('outbox')).toBe(0));
-    expect(printed).toEqual(expected);
-  });
+  ])(
+    'an order’s receipt and kitchen ticket print only if the settings ask for them: %s',
+    async (_name, settings, act, expected) => {
+      for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
+      act();
+      await vi.waitFor(() => expect(rowsOf('outbox')).toBe(0));
+      expect(printed).toEqual(expected);
+    },
+  );
 });
 
 describe('paying an order', () => {

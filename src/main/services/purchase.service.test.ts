@@ -37,18 +37,28 @@ describe('purchase orders', () => {
     requestId,
   });
 
-  test('purchased goods can arrive in parts at different costs, and a receipt that is sent twice counts once', () => {
+  test('if a screen sends the arrival of goods twice, the goods are added to the stock once', () => {
+    const productId = addProduct('Arroz');
+    const order = buy([{ ...rice, productId }]);
+    const request = arrival(order, 5, 3.5, 'entrega-1');
+    for (let press = 0; press < 2; press++) {
+      expect(purchaseService.receiveOrder(request)).toMatchObject({
+        status: 'partial',
+        items: [{ quantityReceived: 5 }],
+      });
+    }
+    expect(read(productId).stockQuantity).toBe(5);
+  });
+
+  test('purchased goods can arrive in parts at different costs, but not more than were ordered', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('Informe o que chegou');
-    const first = arrival(order, 6, 3.5, 'entrega-1');
-    for (let press = 0; press < 2; press++) {
-      expect(purchaseService.receiveOrder(first, 'Ana')).toMatchObject({
-        status: 'partial',
-        receivedBy: 'Ana',
-        items: [{ quantityReceived: 6, totalCost: 21 }],
-      });
-    }
+    expect(purchaseService.receiveOrder(arrival(order, 6), 'Ana')).toMatchObject({
+      status: 'partial',
+      receivedBy: 'Ana',
+      items: [{ quantityReceived: 6, totalCost: 21 }],
+    });
     // A second screen was opened before the first 6 units were booked, so it still offers to receive all 10.
     expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow(
       'Arroz: parte já foi recebida em outra tela; faltam só 4 un',
@@ -106,7 +116,7 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('changing a product’s stock unit converts open purchase orders, and refuses screens with the old unit', () => {
+  test('if a product’s stock unit changes, purchase orders are converted, and screens with the old unit can’t receive goods', () => {
     const productId = addProduct('Arroz');
     const [order, other] = [1, 2].map(() => buy([{ ...rice, productId, unit: 'KG' }]));
     purchaseService.receiveOrder(arrival(order!, 4));

@@ -317,13 +317,21 @@ describe('disputes', () => {
     },
   );
 
-  test('a cancellation request without an id can be rejected, and 99Food’s response "error_no: 0" counts as accepted', async () => {
+  test('staff can reject a cancellation request that 99Food has sent without an id', async () => {
     const events = [{ id: 'x', eventType: 'cancel_request', orderId: '9', payload: { reason: 'Demorou' } }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     await ordersPolling.poll();
-    peer.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
+    peer.behave('/v1/order/apply/cancel', { status: 200, body: { errno: 0 } }, 1);
     await answer('cancel-9', 'reject');
     expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT', message: 'Demorou' }]);
+  });
+
+  test('a cancellation request is closed if 99Food reports success as "error_no: 0" instead of "errno: 0"', async () => {
+    const order = place();
+    await ask('cancel', order);
+    peer.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
+    await answer(`cancel-${order.id}`, 'reject');
+    expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT' }]);
   });
 
   test('an order still shows its open cancellation request after a refund request was answered', async () => {

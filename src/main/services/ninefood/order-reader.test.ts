@@ -13,9 +13,12 @@ test.each([
   [{ pay_method: 'OFFLINE', pay_channel: 153 }, 'dinheiro', 'pending'],
   [{ pay_method: 'OFFLINE', pay_channel: 1 }, 'cartão (POS)', 'pending'],
   [{}, '99food_online', 'paid'],
-])('a 99Food order with the fields %j is paid as "%s"', (payment, paymentMethod, paymentStatus) => {
-  expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
-});
+])(
+  'a 99Food order with the fields %j gets the payment method "%s" and the payment status "%s"',
+  (payment, paymentMethod, paymentStatus) => {
+    expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
+  },
+);
 
 test('a protected customer’s order is read without name, phone and address, but with its prices', () => {
   const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
