@@ -18,8 +18,8 @@ export function costPerStockUnit(
 
 /**
  * Takes back the prices that a cancelled purchase order has set. The newest price from the supplier's other orders
- * applies again. If there is none, the price stays. `costInvoiceDate` goes back, too, so that an invoice which is older
- * than the cancelled one can set a price again.
+ * applies again. If there is none, the price stays. `costInvoiceDate` goes back, too, because invoices from before this
+ * date can't set a price.
  */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;

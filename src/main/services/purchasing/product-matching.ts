@@ -67,8 +67,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 
 /**
  * Returns an SQL condition that matches the product with the item's barcode, and the products that staff have chosen
- * for this barcode on earlier invoices. Returns undefined if the barcode doesn't identify a product, because none or
- * several have it.
+ * for this barcode on earlier invoices. If no product or several products have the barcode, it doesn't tell which one
+ * is meant. Then this returns undefined, and the barcode isn't checked.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

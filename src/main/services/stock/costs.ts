@@ -21,8 +21,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // Goods from an older invoice must not replace the cost that a newer invoice has set. They only change the average of
-  // all goods in stock. If the stock is empty, the average would be their cost alone.
+  // Goods from an older invoice must not replace the cost that a newer invoice has set. They may change the average
+  // cost of the goods in stock, but if the stock is empty, there is nothing to average.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;
@@ -58,11 +58,11 @@ export function recalcAllRecipeCosts(): void {
 }
 
 /**
- * Updates the cost of the products whose recipes use this ingredient. If flour gets dearer, the dough costs more at
- * once. The pizza that is made with the dough costs more as soon as the dough's own stock changes.
+ * Updates the cost of the products whose recipes use this ingredient. If flour gets dearer, the dough costs more. The
+ * pizza that is made with the dough follows when this function is called for the dough.
  *
- * This function is called after each change of an ingredient's stock, but its cost rarely changes. So the function
- * first checks whether any recipe is outdated: flour may be in 300 recipes.
+ * It is called whenever the stock of an ingredient changes, even if the cost stays the same. So it first checks whether
+ * any recipe is outdated: flour may be in 300 recipes.
  */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
   if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;

@@ -67,7 +67,7 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // `UNDECIDED` doesn't count as a failure: staff already got a notice that they must choose a menu.
       const hasFailed = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // A failure is shown once, and not again after each retry. A success is only shown if the progress was shown.
+      // A failure is shown once, and not again after each retry. Any other end is only shown if the progress was shown.
       const isQuiet = hasFailed ? !isNews : !wasShown;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

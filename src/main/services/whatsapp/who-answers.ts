@@ -21,8 +21,8 @@
  *
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
  * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant
- * answers both messages. If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays
- * with the staff until they give it back.
+ * answers both messages. If it is switched off before it has answered, staff are called at once ('unanswered'), and the
+ * chat stays with the staff until they give it back.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
