@@ -107,7 +107,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
   /**
-   * Gives rows that the backup has, too, their id from the backup. `joinClause` is SQL that finds such rows, for example
+   * Gives rows that the backup has, too, their id from the backup. `joinClause` is SQL that finds such rows, such as
    * `USING (name)`.
    */
   const matchRows = (table: string, joinClause: string) =>
