@@ -39,6 +39,11 @@ test.each<[Partial<SoldItem>, number | null, string]>([
   [{ code: '23', name: 'Calabresa' }, null, 'an id doesn’t count if the names have no word in common'],
   [{ code: 'X-1' }, 18, 'by a code that staff typed'],
   [{ code: 'X-1', name: 'Açaí' }, 19, 'if two products have this code at the marketplace, the name decides'],
+  [
+    { code: '17', name: 'Açaí' },
+    5,
+    'the code of a product’s iFood item counts before the name of a product without one',
+  ],
   [{ code: '18' }, 22, 'a typed code counts before the id of a product that has its own code'],
   [{ code: ITEM.toUpperCase() }, 5, 'by iFood’s id for the item, in capitals or not'],
   [{ code: '1_%' }, null, 'a code isn’t used as a search pattern'],

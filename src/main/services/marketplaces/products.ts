@@ -69,29 +69,32 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
   // `owner`.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
-  // Two products had the same code. One has lost it in ZarnFood, but keeps it at the marketplace until it is sent
-  // again.
   const [namesake] = namesakes;
-  const hasLostCode = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !isTied(owner));
-  return hasLostCode ? namesake : undefined;
+  // If only `owner` has an item at iFood, the code is that item's.
+  if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
+  // Two products had the same code, and one has lost it in ZarnFood. The marketplace still uses the code for it until
+  // the product is sent again.
+  return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 
-/**
- * Finds the product with this code. A product without a code is found by its id, but only if its name fits the sold
- * item. Otherwise, the code may come from the program that the restaurant used before: a pizza could be taken for a
- * drink, and never be cooked.
- */
+/** Finds the product that a marketplace means by this code. The surest way to find it is tried first. */
 function findByCode(menu: Known[], code: string, isPlausible: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
-    menu.find((product) => isTied(product) && isCode(product)) ??
+    // The product's item at iFood has this code.
+    menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
+    // A product without a code is sent with its id as the code. Its name must fit as well: the code may come from the
+    // program that the restaurant used before, and a pizza could be taken for a drink, and never be cooked.
     menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
+    // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??
+    // An item without a code is sold with iFood's own id for it.
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
 }
 
-const isTied = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
+/** True if the id of an item at iFood is stored with the product (see `ExternalCode`). */
+const hasIfoodItem = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
 
 /** True if both names share a word of at least four letters, such as "Calabresa" and "Pizza calabresa grande". */
 const isAlike = (one: string, other: string): boolean => wordsOf(one).some((word) => wordsOf(other).includes(word));

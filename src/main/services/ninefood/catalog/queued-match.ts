@@ -86,9 +86,12 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
     // If the id isn't one of ours, staff have added the dish or option on 99Food's own page. Uploads keep such entries
     // (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;
+    // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
+    // purpose.
+    if (!isAvailable) return false;
     // Example: ZarnFood's last dish has the number 20. If dish 17 is missing, staff have deleted it on purpose. Dish 25
     // is missing only because an older backup was restored, so deleting it at 99Food would be a loss.
-    return isAvailable && Number(/\d+/.exec(tie)) > lastOfOurs;
+    return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>
     pairByName(listedGroups, ourGroups).some(([{ options }, ourGroup]) =>
