@@ -6,12 +6,12 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /**
  * An outlet's answer when it is sent an order's new status.
- * - `taken`: accepted, or there was nothing to send.
- * - `declined`: not accepted, perhaps because an earlier request had already set this status.
- * - `refused`: not accepted, and the outlet says that the order doesn't have this status yet.
- * - `later`: neither accepted nor refused yet. The status must be sent again.
+ * - `accepted`: the outlet has the status now, or needn't get it.
+ * - `refused`: the outlet doesn't accept the status, and the order doesn't have it there.
+ * - `unclear`: the outlet doesn't accept the status, but may have it already from an earlier request.
+ * - `later`: the outlet hasn't decided. The status must be sent again.
  */
-export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';
+export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 /**
  * The functions by which an outlet is told of events, such as an order's new status. An outlet leaves out the functions

@@ -40,24 +40,24 @@ const STATUSES = new Map<unknown, OrderStatus>([
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   if (ifood.isGivenUp()) {
     ifood.noteMissedStep(externalOrderId, status);
-    return 'taken';
+    return 'accepted';
   }
   // If the store's pairing was lost, the request below fails. Marking iFood as unreachable makes the caller retry as
   // soon as the store is paired again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
-  if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';
+  if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
-  if (!action) return 'taken';
+  if (!action) return 'accepted';
 
   const body = { cancellationCode: '801', reason: CANCELLED_HERE, fullDescription: CANCELLED_HERE };
   loggerService.info('IFood', `Atualizando status do pedido ${externalOrderId} para ${action}...`);
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
     ...(status === 'cancelled' && { body }),
   });
-  if (answer.ok) return 'taken';
+  if (answer.ok) return 'accepted';
   const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
-  if (reached && hasReached(reached, status)) return 'taken';
+  if (reached && hasReached(reached, status)) return 'accepted';
   if (reached && isRejected(answer)) return 'refused';
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }

@@ -437,9 +437,9 @@ test.each([
 );
 
 test.each([
-  ['CONFIRMED', 'confirmed', 'taken'],
-  ['DISPATCHED', 'confirmed', 'taken'],
-  ['CANCELLED', 'delivering', 'taken'],
+  ['CONFIRMED', 'confirmed', 'accepted'],
+  ['DISPATCHED', 'confirmed', 'accepted'],
+  ['CANCELLED', 'delivering', 'accepted'],
   ['PLACED', 'confirmed', 'refused'], // the refused status is skipped, and iFood gets the next one
   [undefined, 'confirmed', 'refused'],
   ['CONCLUDED', 'cancelled', 'refused'], // staff must solve this on iFood's own page

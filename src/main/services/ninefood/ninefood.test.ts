@@ -253,7 +253,7 @@ describe('orders', () => {
     await tell('cancelled');
     expect(peer.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
-    expect(await tell('delivered')).toBe('declined');
+    expect(await tell('delivered')).toBe('unclear');
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 });

@@ -19,17 +19,17 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
 /** Sends an order's new status to 99Food. Rejects if 99Food doesn't answer: the caller then retries. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
-  if (!action || isSimulated(externalOrderId)) return 'taken';
+  if (!action || isSimulated(externalOrderId)) return 'accepted';
   // Staff have disconnected the store. The status is only noted, and sent if they pair the same store again.
   if (ninefood.isGivenUp()) {
     ninefood.noteMissedStep(externalOrderId, status);
-    return 'taken';
+    return 'accepted';
   }
   // The pairing was lost, so the status can't be sent now. Because 99Food is marked as unreachable, it is retried as
   // soon as the store is paired again.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
-  if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
+  if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';
 
   if (!(await ninefood.ensureValidToken())) return 'later';
   loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
@@ -38,6 +38,6 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     body: action.body,
     maxRetries: 1,
   });
-  if (answer.errno === 0) return 'taken';
-  return mayTryAgain(answer) ? 'later' : 'declined';
+  if (answer.errno === 0) return 'accepted';
+  return mayTryAgain(answer) ? 'later' : 'unclear';
 }

@@ -21,7 +21,7 @@ beforeEach(async () => {
     async pushStatus({ externalId }, status) {
       if (!isReachable) throw new Error('fora do ar');
       told.push(`${externalId} ${status}`);
-      return 'taken';
+      return 'accepted';
     },
   });
 });
@@ -57,14 +57,14 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
 });
 
 test('a status that the marketplace keeps refusing is given up after about a minute: staff are notified, and the next status is sent', async () => {
-  // The marketplace answers `later` at first, and then always `declined`. The first attempt mustn't time out: after a
-  // timeout, `declined` would mean that the marketplace has the status already.
+  // The marketplace answers `later` at first, and then always `unclear`. The first attempt mustn't time out: after a
+  // timeout, `unclear` would mean that the marketplace has the status already.
   const answers: StatusAnswer[] = ['later'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
-      if (status === 'confirmed') return answers.pop() ?? 'declined';
+      if (status === 'confirmed') return answers.pop() ?? 'unclear';
       told.push(`${externalId} ${status}`);
-      return 'taken';
+      return 'accepted';
     },
   });
   const announced = recordAnnouncements();
@@ -83,14 +83,14 @@ test('a status that the marketplace keeps refusing is given up after about a min
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('if sending a status times out and the retry is declined, the status counts as sent: the next one is sent, and staff get no notification', async () => {
+test('if sending a status times out and the retry is refused, the status counts as sent: the next one is sent, and staff get no notification', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
-      if (isKnown) return 'declined';
+      if (isKnown) return 'unclear';
       told.push(`${externalId} ${status}`);
       if (status === 'confirmed') throw new DOMException('Sem resposta', 'TimeoutError');
-      return 'taken';
+      return 'accepted';
     },
   });
   const announced = recordAnnouncements();

@@ -54,10 +54,10 @@ defineOutboxHandler('status', {
     if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
-    const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'taken';
+    const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
     // An earlier attempt may have reached the outlet although its answer got lost. The outlet then declines the status
     // because it already has it.
-    if (answer === 'taken' || (answer === 'declined' && startedAt)) return;
+    if (answer === 'accepted' || (answer === 'unclear' && startedAt)) return;
     markStarted(entry, startedAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)
       throw new Refusal(`A plataforma não aceitou "${status}"`);

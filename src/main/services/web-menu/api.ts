@@ -81,9 +81,9 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   if (!token) return 'later';
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
-  if (answer.kind === 'accepted' || wasReceived(answer)) return 'taken';
+  if (answer.kind === 'accepted' || wasReceived(answer)) return 'accepted';
   // With an error 401, the restaurant's sign-in has expired. That says nothing about the status, so it is sent again
   // later.
-  if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'declined';
+  if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

@@ -11,10 +11,10 @@ import { sendOrderStatus } from './api';
  * Rejects if the server doesn't answer.
  */
 export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<StatusAnswer> {
-  if (!externalId || readSetting('digital_menu_paused')) return 'taken';
+  if (!externalId || readSetting('digital_menu_paused')) return 'accepted';
   const shown = status === 'new' ? 'RECEIVED' : status.toUpperCase();
   const answer = await sendOrderStatus(externalId, shown);
-  if (answer === 'taken') {
+  if (answer === 'accepted') {
     const text = `Status do pedido #${id} (cloud: ${externalId}) atualizado online para ${shown}`;
     loggerService.info('DigitalMenuSync', text);
   }
