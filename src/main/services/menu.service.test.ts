@@ -44,7 +44,7 @@ const queued = () =>
 const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
   db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
 
-test('the menu lists no ingredients, and each category has separate numbers of dishes and ingredients', () => {
+test('ingredients aren’t listed on the menu, and each category counts them separately from its dishes', () => {
   const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
   add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
   add({

@@ -21,7 +21,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert>, di
     .run();
 }
 
-test('the figures sent to the cloud for the owner cover today and the last 30 days in local time', async () => {
+test('the owner’s figures sum up sales, dishes, waiters and tables of today and the last 30 days in local time', async () => {
   await freshDatabase();
   const waiter = db.insert(waiters).values({ name: 'Rui', pin: 'x' }).returning().get().id;
   db.insert(tables)

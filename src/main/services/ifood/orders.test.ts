@@ -16,6 +16,7 @@ import {
   outbox,
   products,
 } from '@shared/db/schema';
+import type { OrderStatus } from '@shared/types/values';
 import { dayOf } from '@shared/utils/dates';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -319,7 +320,7 @@ test('an order that still has to be paid stays on the board after iFood has conc
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
 });
 
-test('after a restore, orders that iFood has concluded or cancelled since get that status, but a confirmed one stays new', async () => {
+test('after a restored backup, an order gets its status from iFood only if iFood has concluded or cancelled it', async () => {
   const settled = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b', 'c']) knows(id, settled);
   await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
@@ -374,15 +375,15 @@ test('an order is stored with its first event to arrive, and a late "placed" eve
 });
 
 test.each([
-  [202, 'confirmed', 1, 'PLACED'],
-  [409, 'new', 0, 'PLACED'],
-  [409, 'new', 0, 'CANCELLED'], // the order was cancelled at iFood, so staff aren't asked to confirm it
-  [409, 'new', 0, 'PREPARATION_STARTED'], // the order was accepted on iFood's own tablet before
-  [409, 'confirmed', 1, 'PLACED', 'CFM'],
-  [503, 'new', 0, 'PLACED'],
+  ['accepts', 'confirmed', 1, 202, 'PLACED'],
+  ['refuses', 'new', 0, 409, 'PLACED'],
+  ['refuses because the order was cancelled', 'new', 0, 409, 'CANCELLED'], // so staff aren't asked to confirm it
+  ['refuses because the order was accepted on iFood’s tablet', 'new', 0, 409, 'PREPARATION_STARTED'],
+  ['refuses because an event has already confirmed the order', 'confirmed', 1, 409, 'PLACED', 'CFM'],
+  ['doesn’t answer', 'new', 0, 503, 'PLACED'],
 ])(
-  'after the response %d to an automatic confirmation, the order is "%s" with %d kitchen tickets (at iFood: %s)',
-  async (status, stands, tickets, orderStatus, next = 'ADR') => {
+  'after an automatic confirmation that iFood %s, the order is "%s" in ZarnFood and gets %d kitchen tickets',
+  async (_answer, stands, tickets, status, orderStatus, next = 'ADR') => {
     ifood.update({ settings: { autoConfirm: true } });
     writeSetting('global_auto_print_kitchen', true);
     knows('a', { ...DETAILS, orderStatus });
@@ -422,36 +423,53 @@ const ofType = (orderType: 'delivery' | 'pickup') =>
 test.each([
   ['delivery', 'confirmed', 'confirm'],
   ['delivery', 'preparing', 'startPreparation'],
-  ['delivery', 'ready', undefined],
   ['pickup', 'ready', 'readyToPickup'],
   ['delivery', 'delivering', 'dispatch'],
-  ['delivery', 'delivered', undefined],
   ['delivery', 'cancelled', 'requestCancellation'],
-] as const)(
-  'for a %s order, the new status "%s" is sent to iFood as the request: %s',
-  async (orderType, status, action) => {
-    ofType(orderType);
+] as const)('when a %s order becomes "%s", iFood gets the request "%s"', async (orderType, status, action) => {
+  ofType(orderType);
+  await ifoodService.updateOrderStatus('x/../y', status);
+  expect(asked.map(({ request }) => request)).toEqual([`POST /order/v1.0/orders/x%2F..%2Fy/${action}`]);
+});
+
+test.each(['ready', 'delivered'] as const)(
+  'when a delivery order becomes "%s", iFood gets no request',
+  async (status) => {
+    ofType('delivery');
     await ifoodService.updateOrderStatus('x/../y', status);
-    expect(asked.map(({ request }) => request)).toEqual(action ? [`POST /order/v1.0/orders/x%2F..%2Fy/${action}`] : []);
+    expect(asked).toEqual([]);
+  },
+);
+
+/** Sends a new status that iFood refuses. `orderStatus` is the status that the order has at iFood. */
+function sendRefusedStatus(orderStatus: string | undefined, status: OrderStatus) {
+  ofType('delivery');
+  for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
+    answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
+  }
+  knows('x%2F..%2Fy', { ...DETAILS, orderStatus });
+  return ifoodService.updateOrderStatus('x/../y', status);
+}
+
+test.each([
+  ['CONFIRMED', 'confirmed'],
+  ['DISPATCHED', 'confirmed'],
+  ['CANCELLED', 'delivering'],
+] as const)(
+  'if iFood refuses a status that the order has already reached there, the status counts as accepted: at iFood %s, refused "%s"',
+  async (there, status) => {
+    expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
 );
 
 test.each([
-  ['CONFIRMED', 'confirmed', 'accepted'],
-  ['DISPATCHED', 'confirmed', 'accepted'],
-  ['CANCELLED', 'delivering', 'accepted'],
-  ['PLACED', 'confirmed', 'refused'], // the refused status is skipped, and iFood gets the next one
-  [undefined, 'confirmed', 'refused'],
-  ['CONCLUDED', 'cancelled', 'refused'], // staff must solve this on iFood's own page
+  ['PLACED', 'confirmed'], // the refused status is skipped, and iFood gets the next one
+  [undefined, 'confirmed'],
+  ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'if an order is %s at iFood, and iFood refuses the new status "%s", the result is "%s"',
-  async (there, status, answer) => {
-    ofType('delivery');
-    for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
-      answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
-    }
-    knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
-    expect(await ifoodService.updateOrderStatus('x/../y', status)).toBe(answer);
+  'if iFood refuses a status that the order doesn’t have there, the status counts as refused: at iFood %s, refused "%s"',
+  async (there, status) => {
+    expect(await sendRefusedStatus(there, status)).toBe('refused');
   },
 );
 

@@ -211,14 +211,14 @@ describe('orders', () => {
   });
 
   test.each([
-    [{ confirmMethod: 2 }, 'confirmed', ['confirm']],
-    [{ confirmMethod: 1 }, 'new', []],
+    ['in ZarnFood', 'confirmed', 2, ['confirm']],
+    ['on 99Food’s tablet', 'new', 1, []],
   ] as const)(
-    'with %j and automatic confirmation, the status of a new order is "%s"',
-    async ({ confirmMethod }, status, actions) => {
+    'if automatic confirmation is on and orders are accepted %s, a new order gets the status "%s"',
+    async (_place, status, method, actions) => {
       writeSetting('global_auto_confirm', true);
-      await ninefoodService.setConfirmMethod({ method: confirmMethod });
-      expect(peer.shop.confirmMethod).toBe(confirmMethod);
+      await ninefoodService.setConfirmMethod({ method });
+      expect(peer.shop.confirmMethod).toBe(method);
       const order = place();
       await ordersPolling.poll();
       await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));

@@ -352,16 +352,25 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect([status, itemAt(calabresa).status]).toEqual([2, 2]);
   });
 
-  test.each([
-    ['an older upload of our menu, with a dish that was deleted in ZarnFood since', false, (id: number) => String(id)],
-    ['a menu whose ids come from a former till', true, (id: number) => String(id + 1)],
-  ])('if 99Food has %s, staff must choose between that menu and ours: %s', async (_what, isAsked, numberOf) => {
+  /** Gives 99Food's "Calabresa" this id, and pauses the other dish, whose id no dish in ZarnFood has. */
+  function renumberMenu(id: number): void {
     const [first, second] = peer.catalog.menu.items;
-    Object.assign(first!, { app_item_id: numberOf(calabresa) });
+    Object.assign(first!, { app_item_id: String(id) });
     Object.assign(second!, { app_item_id: '99', status: 2 });
+  }
+
+  test('staff needn’t choose between 99Food’s menu and ours if 99Food’s is an older upload of ours', async () => {
+    renumberMenu(calabresa);
     retryAll();
     await pass();
-    expect(ninefoodService.getStatus().isUndecided).toBe(isAsked);
+    expect(ninefoodService.getStatus().isUndecided).toBe(false);
+  });
+
+  test('staff must choose between 99Food’s menu and ours if the ids in 99Food’s come from a former till', async () => {
+    renumberMenu(calabresa + 1);
+    retryAll();
+    await pass();
+    expect(ninefoodService.getStatus().isUndecided).toBe(true);
   });
 });
 
@@ -597,7 +606,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload only changes the prices of options that staff have edited in ZarnFood since the store was paired', async () => {
+  test('the first upload keeps 99Food’s price of an option, unless staff have changed the option in ZarnFood since the store was paired', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
