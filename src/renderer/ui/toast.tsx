@@ -53,7 +53,8 @@ export const toast = {
   warning: show('warning'),
   error: show('error', 7000),
   /**
-   * Says what the user must still enter or choose. The toast disappears early if a request succeeds (see `orToast`).
+   * Says what the user must still enter or choose. `orToast` removes this toast after the next successful request,
+   * because the user has then corrected the input.
    */
   invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
   /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
@@ -65,8 +66,8 @@ export const toast = {
 };
 
 /**
- * Calls `markAsMoved` for each toast that slides sideways. Toasts stand side by side: when one appears, disappears or
- * changes its text, the buttons of the others move under the user's finger.
+ * When a toast appears, disappears or changes its text, the toasts beside it slide sideways. `markAsMoved` then makes
+ * their buttons ignore clicks for a moment, because the user may have aimed at another button.
  */
 function markMovedToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 /**
- * Prevents an action from running twice at the same time, so that a double tap doesn't pay twice. `run` starts the
- * action. Until the promise that it returns settles, `pending` is true and `run` does nothing.
+ * Prevents an action from running twice at the same time, so that a double tap doesn't pay twice. `run` calls `action`.
+ * If `action` returns a promise, `pending` is true and `run` does nothing until that promise settles.
  */
 export function usePending<Args extends unknown[]>(
   action: ((...args: Args) => unknown) | undefined,

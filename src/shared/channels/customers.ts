@@ -27,8 +27,8 @@ export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
   /**
-   * True if the phone number already belongs to a customer with another name. That customer is returned, and nothing is
-   * stored.
+   * True if `customers:create` was called with `keep`, and the phone number belongs to this customer, who has another
+   * name. Nothing was stored then.
    */
   isTaken?: true;
 };
@@ -38,7 +38,8 @@ export interface CustomersChannels {
   'customers:get': (id: number) => Customer | undefined;
   /**
    * Adds a customer, or changes the one who already has this phone number. New addresses are added to the stored ones.
-   * If `keep` is 'name', a customer with another name isn't changed, but returned with `isTaken`.
+   * But if `keep` is 'name' and that customer has another name, nothing is stored, and the customer is returned with
+   * `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**

@@ -20,8 +20,8 @@ export interface DigitalMenuChannels {
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
   /**
-   * Returns the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with the account's
-   * id if there is no slug. Without a cloud account, all three fields are null.
+   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with `userId`,
+   * the cloud account's id, if there is no slug. Without a cloud account, all three fields are null.
    */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }

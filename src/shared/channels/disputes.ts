@@ -32,7 +32,7 @@ export type DisputeProposal =
   | { type: 'ADDITIONAL_TIME'; metadata: { additionalTimeInMinutes: number; additionalTimeReason: string } };
 
 export type DisputeAnswer = {
-  /** The dispute's `externalDisputeId`. For a dispute of 99Food, it is sent without the prefix "99food-". */
+  /** The dispute's `externalDisputeId`. For a dispute of 99Food, the screen leaves out the prefix "99food-". */
   disputeId: string;
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }

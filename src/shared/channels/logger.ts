@@ -31,7 +31,7 @@ interface LogEntry {
 export interface LoggerChannels {
   'logger:list': () => LogFile[];
   'logger:clean': (days?: number) => Outcome;
-  /** Opens the folder with the log files. */
+  /** Opens the folder with the log files, so that staff can copy them. */
   'logger:export': (path?: string) => { success: true };
   'logger:info': (entry: LogEntry) => { success: true };
   'logger:warn': (entry: LogEntry) => { success: true };

@@ -44,8 +44,9 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * An answer with a list of stores isn't an error: the user must choose one of them. The screen then sends
-   * `99food:connect` again, with the chosen `shopId`.
+   * If the response lists stores, the user must choose one, and the screen sends `99food:connect` again with the chosen
+   * `shopId`. Otherwise the pairing has failed. The stores in `boundShops` are already linked to the restaurant's cloud
+   * account, those in `pendingShops` aren't yet.
    */
   | (Failure & { requiresSelection?: true; boundShops?: NineFoodShop[]; pendingShops?: NineFoodShop[] });
 

@@ -86,12 +86,15 @@ export interface OrdersChannels extends IFoodOrderChannels {
 
 export interface OrdersEvents {
   /**
-   * The data of marketplace orders has changed, such as a total, or a customer's wish to cancel. For a new status,
-   * `order:statusChanged` is sent instead.
+   * Tells the order board to reload, because a marketplace order has changed in a way that doesn't concern the kitchen:
+   * for example, the customer wants to cancel it.
    */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
-  /** An order has changed. `status` is missing if its data changed, but not its status. */
+  /**
+   * An order has a new status, or another change that the kitchen must see, such as a new table number. In the second
+   * case, `status` is missing.
+   */
   'order:statusChanged': {
     orderId: number;
     status?: OrderStatus | 'paid' | 'item_cancelled';

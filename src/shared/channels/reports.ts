@@ -92,7 +92,7 @@ export interface CustomerReport {
 }
 
 export interface OperationalReport {
-  /** Average times in whole minutes. Empty if no period is given. */
+  /** Average times in whole minutes. Both are missing if the request's dates are invalid. */
   avgTimeByStatus: { confirmed_to_ready?: number; ready_to_delivered?: number };
   cancellationRate: number;
   cancellationReasons: { reason: string; count: number }[];
@@ -179,8 +179,8 @@ export interface OrderHistoryEntry {
 }
 
 /**
- * The answer of a report. If no period is given, its figures are empty or 0. If it can't be calculated, it is a
- * `Failure`.
+ * The response to a request for a report. If the request's dates are invalid, all figures are empty or 0. After any
+ * other error, the response is a `Failure`.
  */
 type Report<Figures> = Figures | Failure;
 

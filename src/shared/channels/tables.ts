@@ -60,10 +60,11 @@ export interface PayItemsRequest {
   serviceFee?: number;
   userName?: string;
   /**
-   * These two fields are the sum to pay and the discount of the table's bill, as the screen showed them. If one of them
-   * has changed since, the payment is refused.
+   * The amount of this payment as the screen shows it, in reais. If the amount has changed since, the payment is
+   * refused.
    */
   total?: number;
+  /** The discount of the whole bill as the screen shows it. If it has changed since, the payment is refused. */
   billDiscount?: number;
   /** A new id for each payment. A retry sends the same id, so that the payment is booked only once. */
   requestId?: string | null;

@@ -27,8 +27,9 @@ export const cloudAccount = z.looseObject({
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
- * A change to a user that the central server doesn't know yet. Either the whole account is new to it, or the e-mail or
- * the password has changed. `formerEmail` and `formerPassword` are those that the server still knows.
+ * What must still be sent to the central server about a user: the whole account if `isRegistration` is true, otherwise
+ * a new e-mail or password. To send these, ZarnFood signs in with `formerEmail` and `formerPassword`, which the server
+ * still knows.
  */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),

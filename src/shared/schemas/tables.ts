@@ -136,7 +136,10 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-/** The ids of the unpaid orders that a waiter's phone has shown for a table. An empty list if the phone sends none. */
+/**
+ * The ids of the unpaid orders that a waiter's phone has shown for a table. If the guests have moved to another table
+ * meanwhile, ZarnFood finds that table by these orders.
+ */
 export const billOrders = z
   .array(recordId)
   .nullish()

@@ -1,6 +1,6 @@
 /**
- * Names for most request channels and for two events, `TABLES_UPDATED` and `STOCK_UPDATED`. Some of these channels
- * don't answer requests: src/main/ipc/index.test.ts lists them.
+ * Constants for the names of request channels. The parameters and the response of each channel are declared in
+ * src/shared/channels. A channel that isn't declared there is unused.
  */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
@@ -151,7 +151,7 @@ export const IpcChannel = {
   TABLES_SPLIT_BILL: 'tables:splitBill',
   TABLES_ADD_ORDER: 'tables:addOrder',
   TABLES_GENERATE: 'tables:generate',
-  TABLES_UPDATED: 'tables:updated',
+  TABLES_UPDATED: 'tables:updated', // an event, not a request
   TABLES_PRINT_PRECONTA: 'tables:printPreconta',
   TABLES_CANCEL_ITEM: 'tables:cancelItem',
   TABLES_PAY_ITEMS: 'tables:payItems',
@@ -322,7 +322,7 @@ export const IpcChannel = {
   STOCK_GET_RECIPE: 'stock:getRecipe',
   STOCK_SAVE_RECIPE: 'stock:saveRecipe',
   STOCK_RECALC_RECIPE_COST: 'stock:recalcRecipeCost',
-  STOCK_UPDATED: 'stock:updated',
+  STOCK_UPDATED: 'stock:updated', // an event, not a request
 
   SUPPLIER_LIST: 'supplier:list',
   SUPPLIER_GET: 'supplier:get',

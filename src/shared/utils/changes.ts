@@ -105,8 +105,8 @@ export const identityText = (key: readonly string[], entry: object): string =>
     .join('|');
 
 /**
- * True if both values are lists of objects, which can be compared entry by entry. Lists of texts or numbers are
- * replaced as a whole.
+ * True if the values can be compared entry by entry: both are lists of objects, and at least one of them isn't empty.
+ * Lists of texts or numbers are replaced as a whole.
  */
 const areEntries = (one: unknown, other: unknown): boolean =>
   [one, other].every((list) => Array.isArray(list) && list.every(isRecord)) &&

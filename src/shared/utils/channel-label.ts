@@ -6,5 +6,4 @@ const LABELS: Readonly<Record<string, string>> = {
   cardapio: 'Cardápio Digital',
 };
 
-/** The name that the screens show for an order's channel. */
 export const channelLabel = (source: string): string => LABELS[source] ?? source;

@@ -39,9 +39,9 @@ export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: 
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * The price of an order's goods, before fees and discount. A marketplace's total also contains its own fees and
- * discounts, which aren't stored separately. So its goods are calculated back from the total, which is what the
- * customer pays.
+ * The price of an order's goods, before fees and discount. For a marketplace's order, this price also contains the
+ * marketplace's own fees and discounts, which aren't stored separately. Without them, the bill wouldn't add up to the
+ * total that the customer pays.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;
@@ -61,5 +61,4 @@ export const banknoteFor = ({
 }: Pick<Order, 'paymentMethod' | 'changeFor'>): number | null =>
   /dinheiro|cash/i.test(paymentMethod ?? '') ? note || null : null;
 
-/** The change that the customer gets back, in reais. */
 export const changeToGive = (received: number, due: number): number => Math.max(0, roundToCents(received - due));

@@ -32,8 +32,8 @@ export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }:
 
 /**
  * The price of a part of an item, in reais. Without `quantity`, it is the price of everything that is neither paid nor
- * cancelled yet. Each part is calculated as the difference between two rounded sums, so that all parts together cost
- * exactly as much as the whole.
+ * cancelled yet. All parts together cost exactly as much as the whole: three thirds of a dish for R$ 10.00 cost 3.33,
+ * 3.34 and 3.33.
  */
 export function amountFor(line: Quantities & PricedUnit, quantity = remainingQuantity(line)): number {
   const settled = line.paidQuantity + line.cancelledQuantity;

@@ -110,9 +110,8 @@ export const menuSyncQueue = sqliteTable(
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /**
-     * Which parts changed, such as price and photo, as a sum of bits from `CHANGED`. Marketplaces get only these parts.
-     * With 0, a dish is sent only if the marketplace doesn't have it yet. For the type `listing`, the number has
-     * another meaning, which `enqueueMenuMatch` explains.
+     * Which parts changed, as a sum of bits from `CHANGED`: 17 is price (1) and photo (16). Marketplaces get only these
+     * parts.
      */
     changed: integer().notNull().default(7), // only deletions use the default, and they ignore this value
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */

@@ -131,9 +131,8 @@ export const outbox = sqliteTable('outbox', {
   /** When to try next, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
   /**
-   * When printing or sending began, in milliseconds since 1970. Null before. Once it is set, a paper isn't printed
-   * again automatically, because part of it may have come out. A status may already have reached the marketplace, even
-   * if no answer came.
+   * When printing or sending began, in milliseconds since 1970. Null before. If the program is killed after that, the
+   * next start sends a status again. But it doesn't print a paper again, because the paper may have come out already.
    */
   startedAt: integer('started_at'),
 });
