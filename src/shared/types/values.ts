@@ -111,7 +111,7 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
-  soldOut: 1024, // take the options off sale that are off sale in ZarnFood, but put none back on sale
+  optionsOff: 1024, // like `switched`, but options only go off sale at the marketplace, never back on sale
 } as const;
 /**
  * How far a queued menu change is:

@@ -128,7 +128,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // If options only went on or off sale, each one is switched by a request of its own. If that isn't possible, all
   // options are sent with the whole dish.
-  const switches = unsent & (CHANGED.switched | CHANGED.soldOut);
+  const switches = unsent & (CHANGED.switched | CHANGED.optionsOff);
   if (switches && !(unsent & CHANGED.options)) {
     const areSwitched = await switchOptions(productId, unsent, menuCache);
     unsent = areSwitched ? unsent & ~switches : unsent | CHANGED.options;

@@ -88,7 +88,7 @@ export class ProductWriter {
     this.isTied = known !== undefined && tieOf(known) !== '';
     this.wasMatched = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.soldOut);
+    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOff);
     if (this.isTied && hasUnsentOptions) return id;
     this.saveOptions(id, listed, knowsExtras);
     return id;
