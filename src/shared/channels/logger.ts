@@ -32,7 +32,7 @@ export interface LoggerChannels {
   'logger:list': () => LogFile[];
   'logger:clean': (days?: number) => Outcome;
   /** Opens the folder with the log files, so that staff can copy them. */
-  'logger:export': (path?: string) => { success: true };
+  'logger:export': () => { success: true };
   'logger:info': (entry: LogEntry) => { success: true };
   'logger:warn': (entry: LogEntry) => { success: true };
   'logger:error': (entry: { module: string; message: string; error?: unknown }) => { success: true };
