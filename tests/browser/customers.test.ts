@@ -28,7 +28,7 @@ const type = (label: string, text: string) => page.locator(`::-p-aria([name="${l
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const find = async (search: string) => (await ask('customers:list', { search })).data[0]!;
 
-test('choosing a customer filter, also by a link to the open page, shows the first page of the matching customers', async () => {
+test('choosing a customer filter on page 2 shows page 1 of the matching customers', async () => {
   await see('15 na lista');
   await press('Próxima página');
   await see('Página 2 de 2');
@@ -36,9 +36,12 @@ test('choosing a customer filter, also by a link to the open page, shows the fir
   await see('1 na lista');
   await see('Cliente 1');
   expect(await findBarriers(page)).toEqual([]);
+});
 
+test('the link in the birthday notice filters the customer list even if it is already open, and "Todos" ends the filter', async () => {
   await page.evaluate(() => (location.hash = '#/customers?filter=birthday'));
   await see('Cliente 2');
+  expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(1);
   await press('Todos');
   await see('Página 1 de 2');
 });
