@@ -110,7 +110,10 @@ async function takeSnapshot(now: Date) {
   };
 }
 
-/** The sales of each day by source and payment method. All other sums are calculated from these few rows. */
+/**
+ * The sales of each day, with one row for each source and payment method. The dashboard adds up these rows for its
+ * revenue, its number of orders and its charts.
+ */
 async function salesByDay(period: Period) {
   return reader
     .select({

@@ -21,8 +21,8 @@ export class NetworkService {
   }
 
   /**
-   * The first address that the system lists, for the request channel `system:getNetworkInfo`. Phones may not reach it:
-   * use `getLocalIp` for them.
+   * The first address that the system lists. Only the request `system:getNetworkInfo` returns it. Links for phones use
+   * `getLocalIp`, because phones may not reach the first address.
    */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';

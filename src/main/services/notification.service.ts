@@ -37,7 +37,6 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
 /** A notice lists at most this many problems, and counts the rest: nobody reads a longer one. */
 const NAMED_LINES = 5;
 
-/** The sound for a new order. 99Food's orders have the same one as iFood's. */
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
 
 /**
@@ -199,9 +198,8 @@ export class NotificationsService {
   }
 
   /**
-   * Tells staff that another computer has taken over the marketplace's store. This computer has stopped fetching the
-   * store's orders, because each of the two would get only some. The notice also asks staff to disconnect WhatsApp on
-   * the old computer, or else both computers would answer customers.
+   * Tells staff that another computer receives the marketplace's orders, and this one doesn't. "Computador antigo" in
+   * the text is the computer that staff no longer want to use. It may be this one or the other one.
    */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({

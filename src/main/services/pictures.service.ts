@@ -10,7 +10,7 @@ const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp'];
 
 /** Stores the restaurant's own pictures: of dishes, of categories, and its logo. */
 class PicturesService {
-  /** Lets the user choose a picture file in the window, and stores it. Null if nothing was chosen. */
+  /** Lets the user choose a picture file, stores it, and resolves to its `media://` URI. Null if nothing was chosen. */
   async choose(window: CallingWindow | undefined, folder: ImageFolder): Promise<string | null> {
     if (!IMAGE_FOLDERS.includes(folder)) throw new Refusal('Pasta de imagens inválida');
     if (!window) throw new Refusal('A imagem só pode ser escolhida no computador principal do restaurante');

@@ -9,7 +9,6 @@ import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 import { loggerService } from '../logger.service';
 import { ninefood, UNKNOWN_TOKEN } from './access';
 
-/** The base URL of 99Food's API. Request paths such as `/v1/order/order/detail` are appended to it. */
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 
 /** The error code if 99Food didn't answer, or wants to be asked again later. A retry may succeed. */
@@ -26,7 +25,6 @@ const LONGEST_ANSWER_MS = 20_000;
 const RATE_WINDOW_MS = 61_000;
 const TOO_MANY_CALLS = 10_005;
 
-/** Sends one request. It has a timeout, because the following requests wait for its end. */
 const fetchNinefood = (
   url: string,
   request: LoggedRequest = {},

@@ -52,8 +52,8 @@ const choice = z.object({
 });
 
 /**
- * The second step of a pairing: fetches the store's token. If the owner has several stores, it resolves to their list
- * instead, and must be called again with the `shopId` of the chosen store.
+ * The second step of a pairing: fetches the store's token. If the owner must choose a store first, it resolves to a
+ * list of stores (`boundShops` or `pendingShops`). Call it again with the `shopId` of the chosen one.
  */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
@@ -81,8 +81,7 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  // The central server renews the token by the `merchantId`. For a newly paired store, the server expects 99Food's id
-  // of the store (`shopId`).
+  // The store's `merchantId`, with which the central server renews the token, is 99Food's id of the store (`shopId`).
   replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
@@ -103,8 +102,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // If only the connection to this store was lost, 99Food still has our menu. Then our prices are only noted, so that
-    // a later match can tell which of them staff have changed since. Any other store's menu must be matched with ours.
+    // `known` means that only the connection to this store was lost, so 99Food still has our menu. Any other store's
+    // menu must be matched with ours.
     if (known) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', CHANGED.price);
     ninefood.replace({
@@ -166,8 +165,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // The central server renews the token by the `merchantId`. For a store from its own copy, the server expects the id
-  // that the restaurant has given the store (`appShopId`).
+  // The central server renews the token of a restored store only if the `merchantId` is the restaurant's own id of the
+  // store (`appShopId`).
   replaceStore(
     copy,
     appShopId || shopId || null,

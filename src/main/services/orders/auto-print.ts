@@ -70,8 +70,8 @@ const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
 
 const printing: OutboxHandler = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
-  // At the first attempt, even a finished order gets its receipt: at the counter, the dish may be handed over at once.
-  // After a failed attempt, the paper prints only if it is still useful.
+  // The first attempt prints the paper even if the order is finished, because a counter sale may be finished at once. A
+  // retry prints it only if it is still useful.
   isStillWanted: ({ kind, attempts, notedAt }, order) =>
     order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
   async process(entry, { id }) {

@@ -40,8 +40,7 @@ interface Placing extends Pick<CreateOrderRequest, 'needsDecision'>, Pick<Finali
 
 /**
  * Stores a new order and its lines in one transaction. Every order that isn't from a marketplace is created here, after
- * its request was validated. Screens, printers and the customer are told after the commit, so their failures can't undo
- * the order.
+ * its request was validated. `print` only queues the order's papers, so a printer failure can't undo the order.
  */
 export function placeOrder(
   fields: NewOrder,

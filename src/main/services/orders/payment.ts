@@ -35,8 +35,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Limit the discount to the amount that is still to be paid. Example: an iFood order costs 50 reais, and staff type
-    // a discount of 60. If 60 were stored, with a total of 0, `goodsAmount` would later add them up to goods for 60.
+    // The discount can't exceed the amount that is still to be paid. Otherwise an iFood order for 50 reais with a
+    // discount of 60 would have a total of 0, and `goodsAmount` (total + discount) would return 60 instead of 50.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);
@@ -46,8 +46,8 @@ export function payOrder(request: PayOrderRequest): void {
         total,
         paymentStatus: 'paid',
         paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
-        // The money goes into the register that is open now, even if the order was made in an earlier session. If no
-        // register is open, this throws and the payment is refused.
+        // The money goes into the register that is open now, even if the order was made in an earlier session. Null if
+        // the restaurant has switched off cash control.
         cashSessionId: cashierService.ensureOpenSession('counter')?.id ?? null,
         updatedAt: toSqlUtc(new Date()),
       })

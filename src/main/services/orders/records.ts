@@ -120,8 +120,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 }
 
 /**
- * The number and the total of today's orders, including cancelled ones. When guests pay part of their bill, the payment
- * is also stored in `orders`: it adds to the total, but not to the number of orders.
+ * The number and the total of today's orders, including cancelled ones. When guests pay part of their bill, the amount
+ * moves from the table's orders to a new row of `orders` (`isBillPayment`), which isn't counted as an order.
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>

@@ -81,8 +81,8 @@ export const addToSpending = (customerId: number, amount: number) =>
     .run();
 
 /**
- * Sends the new status to the screens, the printers, the marketplace and the customer. Each step is a separate
- * `afterCommit`, so if one fails, the others still run.
+ * Tells the screens about the new status after the commit. Receipts, kitchen tickets and the messages to the
+ * marketplace and the customer are queued in the same transaction, and sent later.
  */
 function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
   const { cancelledBy = 'restaurant', skipExternalSync = false } = options;

@@ -18,7 +18,6 @@ const isPaidAhead = and(
   sql`${createdAt} > datetime('now', '-1 hour')`,
 );
 
-/** Matches the orders that the kitchen still has to prepare. */
 export const isToPrepare = or(inArray(orders.status, KITCHEN_STATUSES), isPaidAhead);
 
 export const isStillToPrepare = (orderId: number): boolean =>
@@ -28,7 +27,10 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/** If guests paid for an order before it was prepared, marks it as ready. Returns false for all other orders. */
+/**
+ * Called when the kitchen has prepared an order. If the guests had paid for it before, its status is already
+ * `delivered`, so only its times are updated. Returns false for all other orders.
+ */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

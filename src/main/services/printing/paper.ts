@@ -25,9 +25,8 @@ const FRACTIONS: Record<string, string> = { '¼': '1/4', '½': '1/2', '¾': '3/4
 export const separator = (character: string, columns: number): Line => plain(character.repeat(columns));
 
 /**
- * Converts a text to plain ASCII, which every thermal printer can print: "Pão" becomes "Pao", and emoji are removed.
- * Special characters that change the meaning get a plain substitute: "12–14" becomes "12-14" and not "1214", and "½"
- * becomes "1/2". Control characters are removed, because the printer would execute them as commands.
+ * Converts a text to plain ASCII, which every thermal printer can print: "Pão" becomes "Pao", "12–14" becomes "12-14",
+ * and "½" becomes "1/2". Characters without a plain substitute are removed, such as emoji.
  */
 export const stripAccents = (text: unknown): string =>
   String(text ?? '')

@@ -28,9 +28,9 @@ export function readForImport(xmlString: string): ParsedNFe {
 }
 
 /**
- * Makes a draft order from an invoice. The supplier and new products are created in the same transaction. If the
- * invoice was imported before, the new order replaces the earlier one. If goods of the earlier order have already
- * arrived, that order stays instead, and staff can only link products to the lines that they ignored the first time.
+ * Makes a draft order from an invoice. If the invoice was imported before, the new order replaces the earlier one. But
+ * if goods of the earlier order have already arrived, that order stays and is returned. Staff can then only choose
+ * products for those of its lines that have none yet.
  */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
@@ -83,15 +83,15 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 /**
- * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, the invoice can't
- * be imported again, but staff can still link products to the lines that they ignored the first time (`ignored`).
- * Throws if there are no such lines. An invoice is recognised by its key or, if the file has none, by its supplier,
- * series and number.
+ * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, `ignored` holds
+ * the lines for which staff have chosen no product yet. If every line has one, there is nothing left to import, and
+ * this throws.
  */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
 ): { earlier?: PurchaseOrder; ignored?: PurchaseOrderItem[] } {
+  // An invoice is recognised by its key or, if the file has none, by its supplier, series and number.
   const isSame = invoiceKey
     ? eq(purchaseOrders.invoiceKey, invoiceKey)
     : and(

@@ -18,8 +18,7 @@ export function costPerStockUnit(
 
 /**
  * Takes back the prices that a cancelled purchase order has set. The newest price from the supplier's other orders
- * applies again. If there is none, the price stays. `costInvoiceDate` goes back, too, because invoices from before this
- * date can't set a price.
+ * applies again. If there is none, the price stays.
  */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
@@ -30,6 +29,7 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
+    // Invoices from before `costInvoiceDate` can't set a price. So it must not stay at the cancelled order's date.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
     for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {

@@ -36,8 +36,8 @@ type Found = Pick<Product, 'id' | 'name'>;
 
 /**
  * Finds the product that staff chose for this item on an earlier invoice of the same supplier. The item is recognised
- * by its name, because some suppliers number the lines of each invoice anew, so that codes change. The code is only
- * used if several items have this name, or if none has it because the supplier renamed the item.
+ * by its name rather than by its code, because some suppliers give an item another code on each invoice. `others` are
+ * the other items of this invoice.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
@@ -54,10 +54,12 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     .all();
   const known = links.find((link) => link.itemName === itemName);
   if (known) {
+    // If several items of this invoice have the same name, the code must match, too.
     const isAnother = known.itemCode !== itemCode && others.some((other) => other.itemName === itemName);
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
+  // No earlier invoice has this name. If one has the code, the supplier has probably renamed the item.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -66,9 +68,9 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition that matches the product with the item's barcode, and the products that staff have chosen
- * for this barcode on earlier invoices. If no product or several products have the barcode, it doesn't tell which one
- * is meant. Then this returns undefined, and the barcode isn't checked.
+ * Returns an SQL condition that matches the product with the item's barcode. It also matches products that staff have
+ * chosen for this barcode on earlier invoices, because their choice counts, even if another product has the barcode.
+ * Undefined if the barcode doesn't tell which product is meant: no product has it, or several have it.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

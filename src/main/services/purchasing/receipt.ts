@@ -16,8 +16,8 @@ import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
 import { linkProduct } from './product-links';
 
 /**
- * Adds the goods of an order that have arrived to the stock. If the same request is sent twice, for example because the
- * first answer got lost, the goods are only added once.
+ * Adds an order's delivered goods to the stock. If the same request is sent twice, for example because the first answer
+ * got lost, the goods are only added once.
  */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
   const { id, items, updatedAt, requestId } = readInput(goodsReceipt, receipt);

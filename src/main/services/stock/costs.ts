@@ -58,13 +58,12 @@ export function recalcAllRecipeCosts(): void {
 }
 
 /**
- * Updates the cost of the products whose recipes use this ingredient. If flour gets dearer, the dough costs more. The
- * pizza that is made with the dough follows when this function is called for the dough.
- *
- * It is called whenever the stock of an ingredient changes, even if the cost stays the same. So it first checks whether
- * any recipe is outdated: flour may be in 300 recipes.
+ * Updates the cost of the products whose recipes use this ingredient. Example: if flour gets dearer, the dough costs
+ * more. The pizza that is made with the dough is only updated when the dough's own stock changes.
  */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
+  // This function is called at each change of the stock, but the cost has rarely changed. Flour may be in 300 recipes,
+  // so they are only updated if one of them is outdated.
   if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;
   recalcCosts(sql`(SELECT product_id FROM product_recipes WHERE ingredient_id = ${ingredientId})`);
 }

@@ -117,15 +117,15 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
 }
 
 /**
- * Called after this count has corrected the stock, so that no other count corrects the same difference again. Earlier
- * counts of the same products are outdated, so their differences become 0. Later counts are compared with the corrected
- * stock from now on: their `systemQuantity` gets the same correction.
+ * Called after a count was approved and has corrected the stock. Updates all counts that aren't approved yet, so that
+ * they don't correct the same difference again.
  */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
+    // An earlier count is outdated, so its difference becomes 0. A later one is compared with the corrected stock.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

@@ -162,8 +162,8 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
 }
 
 /**
- * Takes a product that is sold out off the menu, and puts it back on sale when goods arrive. A product that staff have
- * switched off stays off. So does a product without a price, or else it would be sold for R$ 0.00.
+ * If the settings say so, takes a product off sale when its stock is used up, and puts it back on sale when goods
+ * arrive. A product that staff have taken off sale themselves stays off sale, and so does one without a price.
  */
 function updateAvailability(product: StockedProduct, newStock: number): void {
   const { id, available, soldOut, isMadeToOrder } = product;

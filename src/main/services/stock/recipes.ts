@@ -33,7 +33,7 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
     db.delete(productRecipes).where(eq(productRecipes.productId, productId)).run();
     lines.forEach((line, sortOrder) => {
       assertProduct(line.ingredientId, 'Ingrediente');
-      // Otherwise the product's cost would include itself, and grow each time it is calculated.
+      // If a product were its own ingredient, its cost would include itself, and grow each time it is calculated.
       if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
       // Lines that were copied from another product's recipe get new ids.
       const id = known.delete(line.id!) ? line.id : undefined;

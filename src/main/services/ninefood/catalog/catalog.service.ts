@@ -31,7 +31,8 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  /** These are called by the menu queue, which shows the progress and sends one change after another. */
+  // The menu queue calls the functions from `matchMenuIfQueued` to `syncCategory`. They need no `inTurn`, because the
+  // queue sends one change after another.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

@@ -33,8 +33,8 @@ const id = z.union([z.string(), z.number()]).transform(String);
 const switched = z.object({ failed: strictListOf(id) });
 
 /**
- * Puts a dish or an option on sale (1) or off sale (2). The request may name several items. 99Food answers it with
- * errno 0 even if it refuses one of them, and lists that one in `failed`.
+ * Puts a dish or an option on sale (1) or off sale (2). If 99Food refuses to switch the item, it still answers with
+ * errno 0, but lists the item's id in `failed`.
  */
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   const ids = { app_item_id: itemId, app_item_ids: [itemId] };

@@ -15,7 +15,6 @@ type Category = NineFoodMenu['categories'][number];
 type Item = NineFoodMenu['items'][number];
 type Group = NineFoodMenu['modifier_groups'][number];
 
-/** A whole menu in the form in which it is uploaded. */
 interface UploadedMenu {
   categories: Pick<Category, 'app_category_id' | 'category_name' | 'app_item_ids'>[];
   items: (Pick<Item, 'app_item_id'> & { app_modifier_group_ids?: string[] })[];
@@ -96,8 +95,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Returns the ids of the option groups that staff have added to our dish on 99Food's own page. If our menu was never
-   * uploaded, this is empty: all of the dish's groups were made on that page then, and ZarnFood has downloaded them.
+   * Returns the ids of the option groups that staff have added to our dish on 99Food's own page since our menu was
+   * uploaded. Empty if it was never uploaded.
    */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];

@@ -41,8 +41,8 @@ const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
 /**
- * Uploads a dish's photo if 99Food doesn't have it yet, and resolves to its URL at 99Food. Undefined if the upload
- * fails: the dish is then sent without a photo.
+ * Uploads a dish's photo if 99Food doesn't have it yet, and resolves to its URL at 99Food. Undefined if the dish has no
+ * photo, or if the upload fails.
  */
 async function publishPhoto({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;

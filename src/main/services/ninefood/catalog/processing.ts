@@ -18,7 +18,6 @@ function processingTimeLeft(): number {
   return Math.max(0, LONGEST_PROCESSING_MS - passedSince(new Date(lastSyncAt)));
 }
 
-/** True while 99Food processes the last uploaded menu. */
 export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 
 /**

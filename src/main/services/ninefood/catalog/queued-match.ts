@@ -46,8 +46,8 @@ const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
 /**
- * Fails if an upload of our menu would delete something at 99Food, and asks staff which menu shall stay. They get one
- * notice, and another one after each start of the program.
+ * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. A notice then
+ * asks staff which of the two menus shall stay.
  */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
@@ -58,7 +58,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   // items are stored with our matching dishes.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
-    // True if our menu comes from an old backup. Then 99Food knows better than ZarnFood which dishes are sold out.
+    // After an old backup was restored, the match is queued with `CHANGED.status`. In this case, 99Food knows better
+    // than ZarnFood which dishes are sold out.
     const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });
@@ -77,8 +78,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   /**
-   * True if an upload would delete a dish or option at 99Food that ZarnFood doesn't have. `lastOfOurs` is the highest
-   * number that ZarnFood has given so far.
+   * Called for a dish or option that only 99Food has. True if an upload would delete it, although staff may want to
+   * keep it. `lastOfOurs` is the highest id that ZarnFood has given so far.
    */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     // If 99Food's menu wasn't uploaded from ZarnFood, an upload would replace all of it.

@@ -31,7 +31,10 @@ import { isProcessingMenu, repeatIfUndone } from './processing';
  * minutes, nor for staff who still have to choose between 99Food's menu and ours.
  */
 
-/** True if the queued change puts a dish, an option or a category on sale or off sale. */
+/**
+ * True if the queued change puts a dish, an option or a category on sale or off sale. This includes a dish that was
+ * deleted in ZarnFood, because it is only taken off sale at 99Food.
+ */
 export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean =>
   action === 'delete'
     ? entityType === 'product'
@@ -67,8 +70,8 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // While 99Food processes an uploaded menu, the status isn't marked as sent, because that menu will undo it. It is
-    // sent again later, together with the rest of the change.
+    // 99Food still processes an uploaded menu, which will undo the new status. So the status isn't marked as sent, but
+    // stays in the queue with the rest of the change.
     if (canSendWhole && isProcessingMenu()) return false;
     settlePart(change, CHANGED.status);
   }

@@ -78,8 +78,8 @@ export async function syncCategory(categoryId: number, menuCache = new NinefoodM
     try {
       await sendChange('category/updateCategory', buildCategory(category, matchedMenu));
     } catch (error) {
-      // If 99Food doesn't have an entry, the whole menu is uploaded instead. That wouldn't help for a category that is
-      // off, because uploads leave it out.
+      // `NOT_THERE` makes `sendOrUpload` upload the whole menu. Uploads leave out a category that is off, so for such a
+      // category the error is ignored.
       if (category.active || !isRefusal(error, NOT_THERE)) throw error;
     }
   });

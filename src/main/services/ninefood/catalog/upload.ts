@@ -79,9 +79,9 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // 99Food takes minutes to process a whole menu, but shows a single change at once. So the changes stay in the
-    // queue, and are also sent one by one. After a store's first upload (`!lastSyncAt`), they are deleted instead:
-    // until 99Food has processed that menu, an id such as "17" may still mean one of the store's former dishes.
+    // The queue's entry 'all' asked for this upload, so it is done. Single changes are still sent one by one, because
+    // 99Food shows them sooner than a whole menu. After a store's first upload (`!lastSyncAt`), they are dropped: they
+    // could change one of the store's former dishes that has the same id.
     settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
