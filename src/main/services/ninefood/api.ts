@@ -79,8 +79,8 @@ interface RequestDetails {
   query?: Record<string, string>;
   /** Makes the request a POST. Without a body, it is a GET. */
   body?: object | FormData;
-  /** How often the request is tried. Use 1 if the caller sends the request again later anyway. */
-  maxRetries?: number;
+  /** Use 1 if the caller itself sends the request again later, or if 99Food mustn't receive it twice. */
+  maxTries?: number;
   /** The timeout of each try. Uploading a whole menu needs a longer one. */
   longestAnswerMs?: number;
 }
@@ -121,7 +121,7 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
     throw new Refusal('Integração inativa ou token inválido', { code });
   }
   const { url, ...request } = requestFor(path, token, details);
-  const response = await fetchWithRetryNineFood(url, request, details.maxRetries, details.longestAnswerMs);
+  const response = await fetchWithRetryNineFood(url, request, details.maxTries, details.longestAnswerMs);
   const answer = await readAnswer(response);
   if (!answer) throw new Refusal('O 99Food deu uma resposta inválida. Tente de novo em instantes.');
   if (UNKNOWN_TOKEN.has(answer.errno)) ninefood.distrust(token);

@@ -76,6 +76,6 @@ async function sendAnswer({ action, orderId }: Dispute, answer: object): Promise
   if (!(await ninefood.ensureValidToken())) throw new Refusal('Token inválido');
   const kind = action === REQUESTS.refund.action ? 'refund' : 'cancel';
   const body = { app_shop_id: ninefood.get()?.merchantId, ...answer };
-  const { errno, errmsg } = await askNinefood(`/v1/order/apply/${kind}`, { orderId, body, maxRetries: 1 });
+  const { errno, errmsg } = await askNinefood(`/v1/order/apply/${kind}`, { orderId, body, maxTries: 1 });
   if (errno !== 0) throw new Refusal(errmsg || 'Erro na API 99Food');
 }

@@ -146,7 +146,7 @@ async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promi
 
 /** Resolves to undefined if 99Food doesn't have the order's details (yet). Rejects if 99Food can't be reached. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
-  const answer = await askNinefood('/v1/order/order/detail', { orderId, maxRetries: 1 });
+  const answer = await askNinefood('/v1/order/order/detail', { orderId, maxTries: 1 });
   if (answer.errno === 0) return readNinefoodOrder(orderId, answer.data);
   const refusal = refusedBy(answer);
   if (refusal.code === UNREACHABLE) throw refusal;
@@ -155,7 +155,7 @@ async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
 }
 
 async function confirm(orderId: string): Promise<OrderStatus> {
-  const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxRetries: 1 });
+  const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxTries: 1 });
   if (mayTryAgain(answer)) throw refusedBy(answer);
   return answer.errno === 0 ? 'confirmed' : 'new';
 }

@@ -36,7 +36,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   const answer = await askNinefood(`/v1/order/order/${action.name}`, {
     orderId: externalOrderId,
     body: action.body,
-    maxRetries: 1,
+    maxTries: 1,
   });
   if (answer.errno === 0) return 'accepted';
   return mayTryAgain(answer) ? 'later' : 'unclear';

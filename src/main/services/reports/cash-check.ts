@@ -32,7 +32,7 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
     .select({
       ...SESSION_COLUMNS,
       total_cashouts: moved('cashout'),
-      total_refunds: moved('cashout', isRefund),
+      total_refunds: moved('cashout', isNotCash),
       total_cashin: moved('cashin'),
     })
     .from(cashSessions)
@@ -47,10 +47,10 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
 }
 
 /**
- * Matches refunds by card, by Pix or through a marketplace. All other movements are in cash, or have no payment method,
- * which also means cash. `changesDrawer` applies the same rule to a single movement.
+ * Matches movements by card, by Pix or through a marketplace. Cashouts of this kind are refunds. A movement without a
+ * payment method is in cash.
  */
-const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
+const isNotCash = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 
 const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>
   sumOf(cashMovements.amount, and(eq(cashMovements.type, type), counts));
