@@ -15,13 +15,13 @@ const LOOK_EVERY_MS = 5000;
  * How many milliseconds this computer's clock is `ahead` of `steadyNow()`. Whenever somebody corrects the clock, an
  * entry is added. Each entry is valid from the time `since` on, which is measured by `steadyNow()`.
  */
-const corrections = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
+const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
 
 function noticeCorrection(): void {
   const ahead = Date.now() - steadyNow();
-  if (Math.abs(ahead - corrections.at(-1)!.ahead) < LEAST_CORRECTION_MS) return;
-  corrections.push({ since: steadyNow(), ahead });
+  if (Math.abs(ahead - clockOffsets.at(-1)!.ahead) < LEAST_CORRECTION_MS) return;
+  clockOffsets.push({ since: steadyNow(), ahead });
   for (const react of listeners) react();
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
@@ -38,12 +38,12 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  const correction = corrections.findLast((each, index) => {
-    const until = corrections[index + 1]?.since ?? now;
+  const offset = clockOffsets.findLast((each, index) => {
+    const until = clockOffsets[index + 1]?.since ?? now;
     // A tolerance, because a correction is noticed up to 5 seconds late, and the two clocks drift apart.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
-  return Math.max(0, now - shownAt(correction ?? corrections.at(-1)!));
+  return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));
 }
 
 /**

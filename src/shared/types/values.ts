@@ -114,6 +114,15 @@ export const CHANGED = {
   optionsOff: 1024, // like `switched`, but options only go off sale at the marketplace, never back on sale
 } as const;
 /**
+ * How a marketplace's menu is matched with ours. The queue entry that asks for the match has these bits in its column
+ * `changed`, instead of those of `CHANGED`.
+ */
+export const MENU_MATCH = {
+  keepsSetPrices: 1, // prices that staff have set in ZarnFood for this marketplace alone stay
+  isOurMenuOlder: 2, // our menu comes from an old backup, so it also takes over what is sold out at the marketplace
+  notesAllOptions: 4, // only set by migration 0054: earlier versions didn't note which options are only at iFood
+} as const;
+/**
  * How far a queued menu change is:
  * - `undecided`: it waits until staff decide what to do with the marketplace's own menu.
  * - `uploaded`: it was part of a whole menu that was uploaded. It is also sent by itself, because the marketplace shows

@@ -4,7 +4,7 @@ import { db, transaction } from '@main/db';
 import { deleteSettings, readSetting } from '@main/db/settings';
 import { aiSessions, categories, conversations, products } from '@shared/db/schema';
 import type { Settings } from '@shared/settings';
-import { CHANGED } from '@shared/types/values';
+import { CHANGED, MENU_MATCH } from '@shared/types/values';
 import { eq, ne } from 'drizzle-orm';
 
 import { resetSession } from '../ai/session';
@@ -34,7 +34,7 @@ export function settleRestoredData(): void {
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
   // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. The marketplaces'
   // menus are then matched with ours, and our dishes take over their prices, and whether they are sold out.
-  if (!undone) return enqueueImported(undefined, CHANGED.status);
+  if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
   let isSame = dishes.length === undone.dishes.length;

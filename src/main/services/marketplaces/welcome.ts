@@ -1,5 +1,5 @@
 import { passedSince } from '@main/utils/clock';
-import { CHANGED } from '@shared/types/values';
+import { MENU_MATCH } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 
 import { addToOutbox } from '../orders/outbox';
@@ -24,7 +24,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
-  enqueueMenuMatch(marketplace.platform, CHANGED.price);
+  enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
 
 function tellMissedSteps({ missedSteps }: Integration): void {

@@ -6,7 +6,7 @@ import { getTableColumns } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { enqueueImported } from '../sync/sync-queue';
-import { settleCodes } from './codes';
+import { makeCodesUnique } from './codes';
 
 const INVALID = 'Falha na importação: formato inválido';
 
@@ -40,7 +40,7 @@ export function importCatalog(json: string): void {
     const file = catalog.parse(JSON.parse(json));
     transaction(() => {
       addToMenu(file);
-      settleCodes();
+      makeCodesUnique();
       enqueueImported();
     });
   } catch (error) {

@@ -58,7 +58,7 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
  * twice: then the first dish keeps the code, and the others use their ids as codes from now on. If two dishes have the
  * id of the same item at iFood, the second dish loses it, and becomes a new item when it is sent.
  */
-export function settleCodes(): void {
+export function makeCodesUnique(): void {
   // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();

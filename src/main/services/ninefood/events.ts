@@ -1,5 +1,5 @@
 import { readSetting } from '@main/db/settings';
-import { CHANGED, type OrderStatus } from '@shared/types/values';
+import { MENU_MATCH, type OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
@@ -167,7 +167,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   if (Number(status) !== REFUSED) return;
   // After a refused upload, 99Food may still have its former menu. So its menu is fetched and matched with ours before
   // anything else is sent.
-  enqueueMenuMatch('ninefood', CHANGED.price);
+  enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';
   notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');

@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import type { NineFoodBinding } from '@shared/channels/ninefood';
 import { products } from '@shared/db/schema';
-import { CHANGED } from '@shared/types/values';
+import { MENU_MATCH } from '@shared/types/values';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
@@ -105,7 +105,7 @@ function replaceStore(
     // `known` means that only the connection to this store was lost, so 99Food still has our menu. Any other store's
     // menu must be matched with ours.
     if (known) addFormerPrices('ninefood');
-    else enqueueMenuMatch('ninefood', CHANGED.price);
+    else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
       merchantId,
       status,

@@ -112,12 +112,12 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
     // If the dish leaves a category that is off, its status is sent as well: the dish may be off sale at the
     // marketplace only because of that category.
-    (before.categoryId !== now.categoryId && wasOff(before.categoryId) ? CHANGED.status : 0)
+    (before.categoryId !== now.categoryId && isOffAtIfood(before.categoryId) ? CHANGED.status : 0)
   );
 }
 
 /** True if the category is off, or if iFood doesn't know yet that it was switched on again. */
-const wasOff = (categoryId: number): boolean =>
+const isOffAtIfood = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
@@ -138,11 +138,11 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
  * have its dishes already, so their menus are only matched with ours. The import itself puts no dish on sale at a
  * marketplace.
  */
-export function enqueueImported(from?: SyncPlatform, changed?: number): void {
+export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
-    else enqueueMenuMatch(platform, changed);
+    else enqueueMenuMatch(platform, matchOptions);
   }
 }
 
@@ -157,14 +157,12 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 }
 
 /**
- * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done. Matched
- * dishes take over the platform's prices. `changed` has a special meaning here:
- * - `CHANGED.price`: prices that staff have set in ZarnFood for this platform alone stay.
- * - `CHANGED.status`: our menu comes from an old backup, and also takes over what is on sale at the platform.
+ * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done.
+ * `matchOptions` is a sum of `MENU_MATCH`'s bits.
  */
-export function enqueueMenuMatch(platform: SyncPlatform, changed = 0): void {
+export function enqueueMenuMatch(platform: SyncPlatform, matchOptions = 0): void {
   addFormerPrices(platform);
-  pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
+  pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed: matchOptions });
 }
 
 /** Queues a change for one platform alone, because the others have it already or don't show it. */

@@ -8,7 +8,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
 import { bringPictures } from '../marketplaces/catalogue/pictures';
-import { settleCodes } from '../menu/codes';
+import { makeCodesUnique } from '../menu/codes';
 import { retryWhenReachable } from '../outages';
 import { type Adapter, UNDECIDED } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
@@ -49,7 +49,7 @@ export function startSyncWorker(): void {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
-  transaction(settleCodes); // earlier versions let two dishes have the same code
+  transaction(makeCodesUnique); // earlier versions let two dishes have the same code
   void bringPictures(); // retries photos of marketplaces' menus whose download has failed
 }
 

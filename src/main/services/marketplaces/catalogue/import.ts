@@ -7,7 +7,7 @@ import { CHANGED } from '@shared/types/values';
 import { asc, eq, type SQL } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
-import { settleCodes } from '../../menu/codes';
+import { makeCodesUnique } from '../../menu/codes';
 import { idChooser } from '../../menu/known-ids';
 import { placeIn, placeOfNew } from '../../menu/places';
 import { unsentParts } from '../../sync/queued-changes';
@@ -77,7 +77,7 @@ export function importMenu(
   if (replace) {
     clearMenu({ products: [...imported.products], categories: [...imported.categories], staysAtMarketplaces: true });
   }
-  settleCodes();
+  makeCodesUnique();
   writeSetting('incomplete_dishes', writer.onlyAtIfood);
   return counts;
 }

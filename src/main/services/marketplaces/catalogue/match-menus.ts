@@ -3,11 +3,11 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { CHANGED } from '@shared/types/values';
+import { CHANGED, MENU_MATCH } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { eq, inArray } from 'drizzle-orm';
 
-import { settleCodes } from '../../menu/codes';
+import { makeCodesUnique } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
@@ -60,15 +60,11 @@ interface MatchOptions {
   notesAllOptions?: boolean;
 }
 
-/**
- * Converts the `changed` bits of a 'listing' queue entry into options for `matchMenus`. In such an entry, the bits have
- * a special meaning, which is explained at `enqueueMenuMatch`.
- */
+/** Converts the `changed` bits of a 'listing' queue entry (see `MENU_MATCH`) into options for `matchMenus`. */
 export const readListingRequest = (changed: number): MatchOptions => ({
-  keepsSetPrices: (changed & CHANGED.price) !== 0,
-  isOurMenuOlder: (changed & CHANGED.status) !== 0,
-  // Only migration 0054 sets this bit, because earlier versions didn't note which options are only at iFood.
-  notesAllOptions: (changed & CHANGED.options) !== 0,
+  keepsSetPrices: (changed & MENU_MATCH.keepsSetPrices) !== 0,
+  isOurMenuOlder: (changed & MENU_MATCH.isOurMenuOlder) !== 0,
+  notesAllOptions: (changed & MENU_MATCH.notesAllOptions) !== 0,
 });
 
 /**
@@ -85,7 +81,7 @@ export function matchMenus(
   const matched = [...tied, ...found];
   tieCategories(menu);
   for (const pair of matched) tieDish(pair);
-  settleCodes();
+  makeCodesUnique();
 
   // Dishes that were tied before have the right prices already, unless our menu comes from an old backup.
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);

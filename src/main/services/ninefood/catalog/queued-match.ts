@@ -1,7 +1,7 @@
 import { transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { extraGroupItems, products } from '@shared/db/schema';
-import { CHANGED } from '@shared/types/values';
+import { MENU_MATCH } from '@shared/types/values';
 
 import type { ListedGroup, ListedOption } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
@@ -58,9 +58,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   // items are stored with our matching dishes.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
-    // After an old backup was restored, the match is queued with `CHANGED.status`. In this case, 99Food knows better
-    // than ZarnFood which dishes are sold out.
-    const isOurMenuOlder = (queuedMatch.changed & CHANGED.status) !== 0;
+    // After an old backup was restored, 99Food knows better than ZarnFood which dishes are sold out.
+    const isOurMenuOlder = (queuedMatch.changed & MENU_MATCH.isOurMenuOlder) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });
   leaveToStaff(queuedMatch, ONLY_THERE);
