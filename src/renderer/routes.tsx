@@ -66,7 +66,10 @@ export const ROUTES: RouteObject[] = [
   },
 ];
 
-/** Wraps a page in an ErrorBoundary, so that the sidebar and the header still work if the page fails. */
+/**
+ * Wraps a page in an ErrorBoundary, so that the sidebar and the header still work if the page fails. Only managers can
+ * open the management pages.
+ */
 function inBoundary(path: string, Page: ComponentType): ReactNode {
   return (
     <ErrorBoundary key={path}>

@@ -72,7 +72,7 @@ function keepSession(user: SessionUser, token: string) {
 
 function forgetSession() {
   if (window.desktop) {
-    // When the token is deleted, the back end also deletes the saved password.
+    // When the token is deleted, the back end also deletes the password that it has stored for the automatic sign-in.
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'token');
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'user');
   } else {

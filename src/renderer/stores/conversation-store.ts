@@ -54,7 +54,7 @@ interface ConversationState {
   loading: boolean;
   /** The number of unread messages in all chats, without those that the AI attendant answers. */
   totalUnread: number;
-  /** The cart of the selected chat, which the AI attendant and staff fill together, and the attendant's other data. */
+  /** What is stored for the selected chat: its cart, and the AI attendant's notes as `state`. */
   activeSession: AiSession | null;
   /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
   sidebarMode: 'pos' | 'info';
@@ -84,7 +84,7 @@ interface ConversationState {
   startConversation: (phone: string, name: string) => Promise<void>;
   /** The next three functions resolve to false if the request failed. */
   fetchSession: (id: number) => Promise<boolean>;
-  /** Changes the cart, the state or both. The screen shows the change before it is stored. */
+  /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
   clearSession: (id: number) => Promise<boolean>;
   clearConversations: (period: HistoryToDelete) => Promise<Outcome<{ deletedCount: number }>>;
@@ -216,7 +216,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        if (!entryOf(id)) await get().fetchConversations(); // the chat is too old for the list, or was just begun
+        // The list may lack this chat, because it is old or was just begun. Reading the list again adds the open chat.
+        if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;
         const received = (await readMessages(id)).filter(({ direction }) => direction === 'in');

@@ -12,9 +12,9 @@ interface NineFoodState extends MarketplaceState {
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Replaces 99Food's menu with ZarnFood's menu. */
+  /** Sends our menu to 99Food, where it replaces the old one. */
   syncCatalog: () => Promise<boolean>;
-  /** Downloads 99Food's menu. If `wipeLocal` is true, it replaces ZarnFood's menu, otherwise the two are merged. */
+  /** Downloads 99Food's menu. If `wipeLocal` is true, it replaces our menu, otherwise the two are merged. */
   downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
   /** Changes the given settings. The others stay as they are. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;

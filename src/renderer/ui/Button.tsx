@@ -9,7 +9,6 @@ export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'success' | 'war
 export type ButtonSize = 'sm' | 'md' | 'lg';
 
 export interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'onClick'> {
-  /** `primary` for the main action of a page or dialog, `danger` for actions that can't be undone. */
   variant?: ButtonVariant;
   /** `lg` for actions that are pressed in a hurry. `sm` looks small, but its touch area is as large as a finger. */
   size?: ButtonSize;

@@ -9,7 +9,7 @@ import { IconButton } from './IconButton';
 export interface DialogProps {
   title: ReactNode;
   description?: ReactNode;
-  /** Called when the user presses Escape, the X or the backdrop, but never while `busy`. */
+  /** Called when the user closes the dialog, for example with the X. */
   onClose: () => void;
   children?: ReactNode;
   /** The dialog's buttons. The one that continues, such as "Salvar", comes last. */

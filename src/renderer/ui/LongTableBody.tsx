@@ -17,9 +17,9 @@ export interface LongTableBodyProps<Row> {
 }
 
 /**
- * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. The
- * table needs the class `table-fixed`, and the widths of its columns are set at the head cells. Otherwise the columns
- * would change their widths during scrolling.
+ * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. Give
+ * the table the class `table-fixed`, and its head cells the widths of the columns. Otherwise the columns would change
+ * their widths during scrolling.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);

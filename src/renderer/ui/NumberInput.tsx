@@ -54,7 +54,7 @@ export function NumberInput(props: NumberInputProps) {
     else props.onChange(value ?? min ?? 0);
   }
 
-  /** Corrects the typed text. It runs before the library parses that text. */
+  /** Removes letters and other characters that don't belong to a number, before the library parses the typed text. */
   function tidy({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
     wasTyped.current = true;
     const text = normalizeTypedNumber(input.value, decimals);

@@ -17,8 +17,8 @@ export interface ToastOptions {
 }
 
 /**
- * The visible toast for each id. A toast that is fading out is removed from this map at once, or a new toast with the
- * same id would disappear together with it.
+ * The visible toast for each id. A toast is removed from this map as soon as it begins to fade out. Otherwise a new
+ * toast with the same id would take its place, and fade out, too.
  */
 const shownById = new Map<string, string | number>();
 
@@ -95,9 +95,9 @@ function measureRoom(frame: HTMLElement) {
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /**
- * The container of all toasts, which App draws once. The class `notices` in theme.css places them side by side on a
- * separate line, so that no toast covers a button that the user is about to press. The portal puts them outside
- * `#root`, so that they are drawn above an open dialog.
+ * The container of all toasts, which App draws once. The class `notices` in theme.css places them in a strip that each
+ * page keeps free, so that no toast covers a button. The portal puts them outside `#root`, so that they are drawn above
+ * an open dialog.
  */
 export function Toaster() {
   return createPortal(

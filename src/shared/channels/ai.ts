@@ -56,7 +56,7 @@ export interface ChatLine {
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
   'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
-  /** A second name for `ai:updateConfig`. No screen uses it. */
+  /** Does the same as `ai:updateConfig`. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
   /** Returns an empty cart and an empty state if nothing is stored for this chat yet. */

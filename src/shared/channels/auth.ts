@@ -53,8 +53,8 @@ export interface ProfileChange {
 
 export interface AuthChannels {
   /**
-   * Signs a user in. If the central server needs too long to answer, `cloud` is missing: the user can already work,
-   * while ZarnFood goes on connecting with the cloud in the background.
+   * Signs a user in. If the cloud needs too long to answer, `cloud` is missing: the user can already work, while
+   * ZarnFood goes on connecting with the cloud in the background.
    */
   'auth:login': (credentials: {
     email: string;

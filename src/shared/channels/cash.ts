@@ -96,8 +96,8 @@ export interface CashChannels {
   /** Returns how many movements were cancelled: 1, or 0 if there is no such movement. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
   /**
-   * `sessionId` is the shift that the cashier has counted. The request is refused if that shift is no longer the open
-   * one.
+   * Closes the open shift. If `sessionId` is given, the request is refused unless the open shift has this id: the
+   * cashier may have counted a shift that was closed meanwhile.
    */
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];

@@ -15,13 +15,13 @@ export interface SyncProgress {
   success?: boolean;
   error?: string;
   /**
-   * True while this platform waits until another one is finished. At present, nothing sets it, because platforms don't
-   * wait for each other.
+   * True while this platform waits until another one is finished. The screen then shows "Na fila". At present, no
+   * platform has to wait.
    */
   isQueued?: boolean;
   /**
-   * True if the screen should show no progress: either the changes are sent quickly, or ZarnFood only retries after a
-   * failure that staff already know about.
+   * True if the screen shouldn't show this event: sending has taken less than two seconds so far, or it is only a retry
+   * after a failure that staff already know about.
    */
   isQuiet?: boolean;
 }

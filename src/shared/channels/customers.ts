@@ -26,10 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /**
-   * True if `customers:create` was called with `keep`, and the phone number belongs to this customer, who has another
-   * name. Nothing was stored then.
-   */
+  /** True if nothing was stored, because the phone number belongs to this customer, who has a different name. */
   isTaken?: true;
 };
 

@@ -39,8 +39,8 @@ export interface EntriesRequest {
   startDate?: string;
   endDate?: string;
   /**
-   * `status`, `limit` and `offset` choose which entries are listed, because a year can have hundreds of thousands. The
-   * sums always cover all entries.
+   * `status`, `limit` and `offset` choose which entries are listed, because a year can have hundreds of thousands. They
+   * don't change the sums in the response, which always cover all entries of the period.
    */
   status?: FinancialRecord['status'];
   limit?: number;

@@ -13,7 +13,7 @@ export interface IFoodCatalogChannels {
   'ifood:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
-  /** Replaces iFood's menu by ours. */
+  /** Replaces iFood's menu by ours. `ifood:syncCatalog` does the same. */
   'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
   'ifood:syncCatalog': () => Outcome<UploadedMenu>;
   'ifood:autoMatchCatalog': () => { matchedCount: number; error?: string };

@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product in a list. Its `externalCode` is only the code that staff see. In the database, the column of that name
- * also contains iFood's ids of the product.
+ * A product in a list. `externalCode` is the product's code as staff see it, without iFood's ids, which the database
+ * stores in the same column.
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
@@ -50,7 +50,7 @@ export interface MenuChannels {
   'menu:deleteCategory': (categoryId: number) => Outcome;
   'menu:reorderCategories': (order: SortOrder[]) => Outcome;
 
-  /** Returns a category's products. Without a category, returns all products except ingredients. */
+  /** Returns the products of one category, or of all categories if none is given. Ingredients are left out. */
   'menu:getProducts': (categoryId?: number | null) => ProductSummary[];
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;

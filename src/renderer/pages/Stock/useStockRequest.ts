@@ -5,7 +5,7 @@ import type { ChannelName, Channels } from '@shared/channels';
 
 export const READING_FAILURE = 'Erro ao buscar dados de estoque';
 
-/** Like `useRequest`, but loads the data again whenever the stock changes, also by sales and on other screens. */
+/** Like `useRequest`, but loads the data again whenever the stock changes, for example because of a sale. */
 export const useStockRequest = <C extends ChannelName>(
   channel: C,
   args: Parameters<Channels[C]> | null,

@@ -28,8 +28,8 @@ export function withQuantity(item: BillItemSelection, quantity: number): BillIte
 export const UNIT_PARTS = [2, 3, 4];
 
 /**
- * True if no part of the line has been paid or returned. Only then can staff choose how to divide its units. Otherwise
- * `detectFractionParts` finds the parts from the remaining quantity.
+ * True if nothing of this line has been paid or cancelled. Only then can staff choose into how many parts a unit is
+ * divided.
  */
 export const isUntouched = ({ paidQuantity, cancelledQuantity }: BillItemSelection): boolean =>
   paidQuantity === 0 && cancelledQuantity === 0;
@@ -69,7 +69,7 @@ function partsIn(quantity: number): number | undefined {
  */
 export interface FractionParts {
   isSplit: boolean;
-  /** Into how many parts one unit is divided. If `isSplit` is false, this is the remaining quantity. */
+  /** Into how many parts one unit is divided. Not used if `isSplit` is false. */
   totalParts: number;
   remainingParts: number;
   selectedParts: number;
@@ -125,8 +125,9 @@ export const itemsToPay = (items: BillItemSelection[]): BillItemSelection[] =>
 
 interface Charges {
   serviceFeePercent: number;
+  /** The discount of this payment. */
   discount: number;
-  /** The discount of all orders on the bill. This payment may use only a part of it. */
+  /** The discount of the whole bill. */
   billDiscount: number;
 }
 

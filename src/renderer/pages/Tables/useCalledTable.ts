@@ -17,6 +17,6 @@ export function useCalledTable(tables: TableSummary[], open: (table: TableSummar
   }, [tables, called, open, setQuery]);
 }
 
-/** A call names the table by its number. Older links have the table's id instead. */
+/** Finds the table with this number. If there is none, `called` may also be the id of a table. */
 const findTable = (tables: TableSummary[], called: string): TableSummary | undefined =>
   tables.find(({ number }) => String(number) === called) ?? tables.find(({ id }) => String(id) === called);

@@ -1,7 +1,7 @@
 import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect } from 'react';
 
-/** In milliseconds. A digit that is typed later begins a new number. */
+/** The longest pause between two digits of the same number, in milliseconds. */
 const LONGEST_PAUSE = 1000;
 
 /** Typing a table's number moves the focus to its card, which Enter then opens. */

@@ -35,7 +35,6 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
 
   async function add() {
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
-    // The first supplier of a product becomes its preferred one.
     if (!(await link(supplierId, { unitCost, isPreferred: linkedIds.size === 0 }))) return;
     setSupplierId(null);
     setUnitCost(0);

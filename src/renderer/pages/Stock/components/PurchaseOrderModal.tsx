@@ -89,8 +89,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
-    // The total of an imported invoice includes taxes that aren't added up here. So the stored total stays unless staff
-    // have changed an amount.
+    // The stored total of an imported invoice includes taxes, but `totalCost` doesn't. So `totalCost` replaces the
+    // stored total only if staff have changed an amount.
     const areAmountsSame = orderId && Object.keys(changes).every((name) => name === 'supplierId' || name === 'notes');
     const totals = areAmountsSame ? {} : { subtotal, totalCost };
     const data = { ...changes, ...totals, items: items.map(toLine) };
@@ -231,8 +231,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // The key is the id of the stored line. The product's id isn't unique, because an invoice may have two
-              // lines for the same product. New lines have no id yet, but each is for another product.
+              // An invoice may have two lines for the same product, so the key of a stored line is the line's own id. A
+              // new line has no id yet. Its product is unique, because staff can add each product only once.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

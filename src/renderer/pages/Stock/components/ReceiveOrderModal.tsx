@@ -24,7 +24,7 @@ import { useState } from 'react';
 import { CostInput } from './CostInput';
 
 type Line = PurchaseOrderDetails['items'][number];
-/** Values that staff have typed, by the id of the order's line. A line without an entry has the value of the order. */
+/** The values that staff have typed, by the id of the order's line. Lines that staff haven't changed have no entry. */
 type Typed<Value> = Record<number, Value>;
 
 interface ReceiveOrderModalProps {

@@ -12,7 +12,9 @@ const ABCChart = lazy(async () => ({ default: (await import('../components/ABCCh
 
 const SHOWN = 4;
 
-/** Shows how fast the stock is sold, which products run out, and which ones bring in most of the revenue. */
+/**
+ * Shows how fast the stock is sold, which products must be bought soon, and which ones bring in most of the revenue.
+ */
 export function AnalyticsTab() {
   const curve = useStockRequest(IpcChannel.STOCK_ABC_CURVE, []);
   const turnover = useStockRequest(IpcChannel.STOCK_TURNOVER, []);

@@ -16,13 +16,15 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
   draft: { label: 'Em Rascunho', tone: 'neutral' },
 };
 
-/** Lists the stock counts. Managers approve them here, which corrects the stock. */
+/** Lists all stock counts. Managers approve them here, which corrects the stock. */
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
+  // 'open' means that only the open stock count contains its lines. The others are listed without them.
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   /**
-   * The count that is continued in the dialog. `activeSession` is missing for a new one. Null if the dialog is closed.
+   * `activeSession` is the stock count that staff continue in the dialog. It is missing for a new stock count. Null if
+   * the dialog is closed.
    */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 

@@ -19,7 +19,7 @@ interface OpenTableProps {
   serviceFeePercent: number;
   /** Loads this table and the list of tables again. */
   onChanged: () => Promise<unknown>;
-  /** Closes the table together with all its dialogs. The Escape key calls this in each of them. */
+  /** Closes the table's dialog and any dialog above it, for example when staff press Escape. */
   onLeave: () => void;
 }
 

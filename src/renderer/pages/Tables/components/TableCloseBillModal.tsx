@@ -30,8 +30,8 @@ interface TableCloseBillModalProps {
 }
 
 /**
- * After a payment, the button stays disabled for this many milliseconds. The rest of the bill is selected at once, and
- * a double press would pay that, too.
+ * How long the button "Confirmar Pagamento" stays disabled after a payment, in milliseconds. The rest of the bill is
+ * already selected then, so a double press would pay it, too.
  */
 const LONGEST_DOUBLE_PRESS = 1000;
 

@@ -37,7 +37,7 @@ const RETURN_TEXTS = {
   failed: 'Erro ao devolver item',
 };
 
-/** The dialog with everything that the table's guests have ordered, until the bill is closed. */
+/** The dialog with the open bill of a table. */
 export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions }: TableDetailModalProps) {
   const { number, status, area, seats, occupiedSince, totalAmount } = table;
   const [returning, setReturning] = useState<BillLine | null>(null);
