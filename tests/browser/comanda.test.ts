@@ -58,7 +58,7 @@ async function signIn(): Promise<void> {
 const ordersOf = (tableNumber: number) => ask('tables:getOrders', tableNumber);
 const stockOfPizza = async () => (await ask('menu:getProduct', pizzaId))!.stockQuantity;
 
-test('a waiter takes a table’s order, serves it and closes the bill by phone, and the register contains all payments', async () => {
+test('a waiter can serve a table by phone, from the order to the payment', async () => {
   await see('Insira seu PIN para acessar');
   expect(await findBarriers(page)).toEqual([]);
   await signIn();

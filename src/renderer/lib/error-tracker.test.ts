@@ -34,13 +34,19 @@ test('the same error is reported at most once in ten seconds for each page', asy
   expect(sent).toHaveLength(3);
 });
 
-test('an error report lists the last fifteen steps up to the error itself, and names the user’s last action', async () => {
+test('an error report lists the last fifteen steps up to the error itself', async () => {
   for (let step = 1; step <= 20; step++) tracker.recordAction(`Passo ${step}`);
   await tracker.report({ errorMessage: 'caiu' });
   const { breadcrumbs } = sent[0]!.extraData as { breadcrumbs: { message: string }[] };
-  expect(sent[0]!.action).toBe('Passo 20');
   expect(breadcrumbs).toHaveLength(15);
   expect(breadcrumbs.at(-1)!.message).toBe('Falha: Error - caiu');
+});
+
+test('an error report names the user’s last action before the error', async () => {
+  tracker.recordAction('Abriu a mesa 5');
+  tracker.recordAction('Fechou a conta');
+  await tracker.report({ errorMessage: 'caiu' });
+  expect(sent[0]!.action).toBe('Fechou a conta');
 });
 
 test('reporting an error never rejects, even if the back end can’t be reached', async () => {

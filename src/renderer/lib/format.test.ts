@@ -2,9 +2,12 @@ import { expect, test } from 'vitest';
 
 import { formatPhone, parseDbDate } from './format';
 
-test('parseDbDate reads stored times as UTC, and returns null for invalid ones', () => {
+test('parseDbDate reads stored times as UTC', () => {
   expect(parseDbDate('2024-03-01 12:00:00')?.toISOString()).toBe('2024-03-01T12:00:00.000Z');
   expect(parseDbDate('2024-03-01T12:00:00.000Z')?.toISOString()).toBe('2024-03-01T12:00:00.000Z');
+});
+
+test('parseDbDate returns null for a text that is no time', () => {
   expect(parseDbDate('amanhã')).toBeNull();
   expect(parseDbDate('')).toBeNull();
 });

@@ -11,7 +11,9 @@ test.each([
   expect(monthOf(day, monthsLater)).toEqual({ startDate, endDate });
 });
 
-test('dayAfter returns the neighbouring day, also in another month, and if the clocks change at midnight', () => {
-  expect(dayAfter('2026-03-01', -1)).toBe('2026-02-28');
-  expect(dayAfter('2018-11-03', 1)).toBe('2018-11-04');
+test.each([
+  ['2026-03-01', -1, '2026-02-28'],
+  ['2018-11-03', 1, '2018-11-04'], // in Brazil, this day began at 01:00, because the clocks changed
+])('dayAfter("%s", %i) returns "%s"', (day, days, expected) => {
+  expect(dayAfter(day, days)).toBe(expected);
 });

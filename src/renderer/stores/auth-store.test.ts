@@ -35,18 +35,24 @@ const hosts = {
   },
 };
 
+test.each(['desktop', 'browser'] as const)('a stored session survives a restart (%s)', async (host) => {
+  hosts[host]();
+  (await start()).getState().setAuth(ana, 'first', true);
+
+  const store = await start();
+  await store.getState().initialize();
+  expect(store.getState()).toMatchObject({ user: ana, token: 'first', persisted: true });
+});
+
 test.each(['desktop', 'browser'] as const)(
-  'a stored session survives a restart, and a later sign-in that isn’t stored deletes it (%s)',
+  'signing in without storing the session deletes the session that was stored before (%s)',
   async (host) => {
     hosts[host]();
-    (await start()).getState().setAuth(ana, 'first', true);
-
     let store = await start();
-    await store.getState().initialize();
-    expect(store.getState()).toMatchObject({ user: ana, token: 'first', persisted: true });
-
+    store.getState().setAuth(ana, 'first', true);
     store.getState().setAuth(ana, 'second', false);
     expect(store.getState().token).toBe('second');
+
     store = await start();
     await store.getState().initialize();
     expect(store.getState()).toMatchObject({ user: null, token: null, initialized: true });

@@ -63,33 +63,46 @@ test('a slow response for one chat doesn’t show its messages and cart in the c
   expect(store()).toMatchObject({ messages: [], activeSession: null, loading: false });
 });
 
-test('a message that can’t be sent doesn’t hold up the next ones, and is kept until staff send it again', async () => {
-  await store().selectConversation(BIA);
+/** Simulates a back end that sends all messages but this one. Returns the list of the sent messages. */
+function refuseToSend(refused: string): string[] {
   const sent: string[] = [];
-  let isConnected = false;
   answers['conversations:sendMessage'] = async ({ content }: { content: string }) => {
     await Promise.resolve();
-    if (!isConnected && content === 'Sai já') throw new Error('Sem conexão');
+    if (content === refused) throw new Error('Sem conexão');
     sent.push(content);
     return { success: true };
   };
+  return sent;
+}
+
+test('a message that can’t be sent doesn’t hold up the next ones', async () => {
+  await store().selectConversation(BIA);
+  const sent = refuseToSend('Sai já');
   for (const text of ['Oi', 'Sai já', 'Tudo bem?']) store().sendMessage(text);
   await store().selectConversation(RUI); // the messages to Bia are still being sent
   await vi.waitFor(() => expect(sent).toEqual(['Oi', 'Tudo bem?']));
+});
+
+test('a message that can’t be sent is kept until staff send it again', async () => {
+  await store().selectConversation(BIA);
+  refuseToSend('Sai já');
+  store().sendMessage('Sai já');
+  await store().selectConversation(RUI);
   await vi.waitFor(() =>
     expect(store().outgoing).toMatchObject([{ conversationId: BIA, content: 'Sai já', failure: 'Sem conexão' }]),
   );
 
-  isConnected = true;
+  const sent = refuseToSend('');
   store().sendAgain(store().outgoing[0]!);
   await vi.waitFor(() => expect(store().outgoing).toEqual([]));
-  expect(sent).toEqual(['Oi', 'Tudo bem?', 'Sai já']);
+  expect(sent).toEqual(['Sai já']);
 });
 
-test('the screen shows the latest change of a chat’s cart, even before it is stored, unless storing it fails', async () => {
+const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
+const quantity = () => store().activeSession?.cart[0]?.quantity;
+
+test('the screen shows the latest change of a chat’s cart even before it is stored', async () => {
   await store().selectConversation(BIA);
-  const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
-  const quantity = () => store().activeSession?.cart[0]?.quantity;
   let stored = cartOf(1);
   answers['ai:sessionGet'] = () => ({ cart: stored, state: {} });
   answers['ai:sessionUpdate'] = ({ cart }: { cart: typeof stored }) => {
@@ -103,19 +116,26 @@ test('the screen shows the latest change of a chat’s cart, even before it is s
   await earlierRead;
   expect(quantity()).toBe(3);
   expect(await Promise.all([first, second])).toEqual([true, true]);
+  expect(quantity()).toBe(3);
+});
 
+test('if a change of a chat’s cart can’t be stored, the screen shows the stored cart again', async () => {
+  answers['ai:sessionGet'] = () => ({ cart: cartOf(3), state: {} });
   answers['ai:sessionUpdate'] = () => Promise.reject(new Error('Banco ocupado'));
+  await store().selectConversation(BIA);
   expect(await store().updateSession(BIA, cartOf(9))).toBe(false);
   expect(quantity()).toBe(3);
 });
 
-test('deleting old chats closes the open one if it was among them, and returns the reason if it fails', async () => {
+test('deleting old chats closes the open chat if it is one of them', async () => {
   await store().selectConversation(BIA);
   answers['conversations:clear'] = () => ({ success: true, deletedCount: 12 });
   answers['conversations:list'] = () => [conversation(RUI)];
   expect(await store().clearConversations('7days')).toEqual({ success: true, deletedCount: 12 });
   expect(store()).toMatchObject({ selectedConversationId: null, activeSession: null });
+});
 
+test('if old chats can’t be deleted, the reason is returned', async () => {
   answers['conversations:clear'] = () => Promise.reject(new Error('Falha ao criar backup'));
   expect(await store().clearConversations('all')).toEqual({ success: false, error: 'Falha ao criar backup' });
 });

@@ -58,7 +58,8 @@ test('changing one iFood setting sends only that setting', async () => {
   expect(store().settings).toEqual({ autoConfirm: false, widgetEnabled: true });
 });
 
-test('disputes of iFood and 99Food are in one list, and each is marked as read at its own marketplace', async () => {
+/** Loads one dispute of iFood, with the id 1, and two of 99Food. */
+async function loadDisputes(): Promise<void> {
   const dispute = (id: number, externalDisputeId: string, createdAt: string) =>
     ({ id, externalDisputeId, createdAt }) as Dispute;
   answers = {
@@ -71,9 +72,16 @@ test('disputes of iFood and 99Food are in one list, and each is marked as read a
     '99food:countPendingDisputes': () => ({ pending: 1, resolvedUnread: 1 }),
   };
   await store().fetchDisputes();
+}
+
+test('the disputes of iFood and 99Food are listed and counted together', async () => {
+  await loadDisputes();
   expect(store().disputes.map(({ id }) => id)).toEqual([2, 1, 3]);
   expect(store()).toMatchObject({ pendingDisputesCount: 2, resolvedUnreadCount: 1 });
+});
 
+test('a dispute is marked as read at the marketplace that it came from', async () => {
+  await loadDisputes();
   await store().acknowledgeDispute(2);
   await store().acknowledgeDispute(1);
   expect(sent.filter(([channel]) => channel.endsWith('acknowledgeDispute')).map(([channel]) => channel)).toEqual([

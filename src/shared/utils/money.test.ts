@@ -17,9 +17,11 @@ test('1000 coins of 0.10 add up to exactly 100', () => {
   expect(sumMoney(Array.from({ length: 1000 }, () => 0.1))).toBe(100);
 });
 
-test('a money field reads "R$ 1.234,50" as 1234.5, and an empty text as 0', () => {
-  expect(parseTypedMoney('R$ 1.234,50')).toBe(1234.5);
-  expect(parseTypedMoney('')).toBe(0);
+test.each([
+  ['R$ 1.234,50', 1234.5],
+  ['', 0],
+])('a money field reads "%s" as %d reais', (text, reais) => {
+  expect(parseTypedMoney(text)).toBe(reais);
 });
 
 test('1234.5 reais are shown as "R$ 1.234,50"', () => {

@@ -88,7 +88,7 @@ test("the bill of a marketplace's order and its delivery fee add up to the order
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });
 
-test("the bill of a counter order shows the order's subtotal", () => {
+test("the bill of a counter order doesn't include its delivery fee", () => {
   const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount).toBe(50);
 });

@@ -22,20 +22,21 @@ test.each([
   },
 );
 
-test.each([
-  ['#12', 1],
-  ['b2c3', 1],
-  ['jose', 1],
-  ['fria', 1],
-  ['#1 2', 0],
-])(
-  'disputes can be found by order number, marketplace id, customer and message: "%s" finds %d of 1',
-  (search, found) => {
-    const order = { id: 12, externalCustomerName: 'José' } as Dispute['order'];
-    const disputes = [dispute({ order, message: 'Pizza fria' })];
-    expect(filterDisputes(disputes, { search, isHistory: false }, now)).toHaveLength(found);
+const coldPizza = dispute({
+  order: { id: 12, externalCustomerName: 'José' } as Dispute['order'],
+  message: 'Pizza fria',
+});
+
+test.each(['#12', 'b2c3', 'jose', 'fria'])(
+  'a dispute can be found by order number, marketplace id, customer or message: "%s"',
+  (search) => {
+    expect(filterDisputes([coldPizza], { search, isHistory: false }, now)).toEqual([coldPizza]);
   },
 );
+
+test('searching for "#1 2" doesn’t find the dispute about order 12', () => {
+  expect(filterDisputes([coldPizza], { search: '#1 2', isHistory: false }, now)).toEqual([]);
+});
 
 const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } };
 const TIME = {

@@ -5,7 +5,7 @@ import { hasEdits, inOrder, useQuickEditStore } from './quick-edits';
 const edits = useQuickEditStore.getState;
 beforeEach(() => edits().discard());
 
-test('changes that staff make while a save is running stay unsaved changes', () => {
+test('changes that staff make while earlier ones are being saved are kept for the next save', () => {
   edits().setProductField(1, 'name', 'Pizza');
   edits().setProductField(1, 'price', 40);
   edits().setProductField(2, 'available', false);

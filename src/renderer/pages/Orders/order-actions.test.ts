@@ -55,30 +55,34 @@ function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
 const SCHEDULED = { orderTiming: 'SCHEDULED', deliveryDateTime: '2026-12-25T22:30:00Z' };
 const WITH_CODE = { source: 'ifood', handshakeValidationType: 'CODE', paymentStatus: 'paid' } as const;
 
-test.each<[string, Partial<Order>, string]>([
-  ['a new order', {}, 'confirmed'],
-  ['a confirmed order', { status: 'confirmed' }, 'preparing'],
-  ['an order scheduled for later', { status: 'confirmed', ...SCHEDULED }, 'asks preparation'],
-  ['a scheduled order without a time', { status: 'confirmed', orderTiming: 'SCHEDULED' }, 'preparing'],
-  ["a table's unpaid order, whose bill is paid later", { status: 'ready', orderType: 'table' }, 'delivered'],
-  ['an unpaid pickup', { status: 'ready' }, 'asks payment'],
-  ['a paid pickup', { status: 'ready', paymentStatus: 'paid' }, 'delivered'],
-  ['an unpaid delivery that is ready', { status: 'ready', orderType: 'delivery' }, 'delivering'],
-  ['an unpaid delivery that has arrived', { status: 'delivering', orderType: 'delivery' }, 'asks payment'],
+test.each<[string, string, Partial<Order>]>([
+  ['a new order', 'confirmed', {}],
+  ['a confirmed order', 'preparing', { status: 'confirmed' }],
+  ['a scheduled order without a time', 'preparing', { status: 'confirmed', orderTiming: 'SCHEDULED' }],
+  ['an unpaid order of a table', 'delivered', { status: 'ready', orderType: 'table' }], // the guests pay later
+  ['a paid pickup', 'delivered', { status: 'ready', paymentStatus: 'paid' }],
+  ['an unpaid delivery that is ready', 'delivering', { status: 'ready', orderType: 'delivery' }],
+  ['a delivery that needs its code only later', 'delivering', { status: 'ready', orderType: 'delivery', ...WITH_CODE }],
+])('the button on the card of %s sets the status "%s"', async (_, status, fields) => {
+  const { order, actions, seen } = openBoard(fields);
+  await actions.act(order);
+  expect(seen).toMatchObject({ changes: [status], question: null });
+});
+
+test.each<[string, string, Partial<Order>]>([
+  ['an order scheduled for later', 'preparation', { status: 'confirmed', ...SCHEDULED }],
+  ['an unpaid pickup', 'payment', { status: 'ready' }],
+  ['an unpaid delivery that has arrived', 'payment', { status: 'delivering', orderType: 'delivery' }],
   [
     'an arrived delivery for which iFood requires a code',
+    'deliveryCode',
     { status: 'delivering', orderType: 'delivery', ...WITH_CODE },
-    'asks deliveryCode',
   ],
-  ['a delivery that needs its code only later', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
-])(
-  'the button on an order’s card sets the next status or asks a question first: for %s (%o), "%s"',
-  async (_, fields, expected) => {
-    const { order, actions, seen } = openBoard(fields);
-    await actions.act(order);
-    expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
-  },
-);
+])('the button on the card of %s opens the dialog "%s"', async (_, dialog, fields) => {
+  const { order, actions, seen } = openBoard(fields);
+  await actions.act(order);
+  expect(seen).toMatchObject({ changes: [], question: dialog });
+});
 
 test('the details dialog starts the preparation of a scheduled order without asking for a confirmation', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });

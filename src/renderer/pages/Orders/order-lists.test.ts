@@ -29,16 +29,16 @@ test.each([
   expect(cardCustomerName(order(fields))).toBe(name),
 );
 
-test.each<[Partial<HistoryFilters>, number[]]>([
-  [{}, [120, 112, 13, 12]],
-  [{ search: '12' }, [120, 112, 13, 12]], // order 13 matches by its number at iFood
-  [{ search: 'mesa' }, [112]],
-  [{ search: 'ANA' }, [12]],
-  [{ channel: 'counter' }, [120, 12]],
-  [{ channel: 'table' }, [112]],
-  [{ status: 'active' }, [13, 12]],
-  [{ status: 'cancelled' }, [112]],
-])("the filter %o on today's orders finds the orders %j", (filters, ids) => {
+test.each<[Partial<HistoryFilters>, string, number[]]>([
+  [{}, "all of today's orders", [120, 112, 13, 12]],
+  [{ search: '12' }, 'the orders with 12 in their own number or in the one at iFood', [120, 112, 13, 12]],
+  [{ search: 'mesa' }, 'the orders of tables', [112]],
+  [{ search: 'ANA' }, "Ana's orders", [12]],
+  [{ channel: 'counter' }, 'the orders made at the counter', [120, 12]],
+  [{ channel: 'table' }, 'the orders of tables', [112]],
+  [{ status: 'active' }, 'the orders that are neither delivered nor cancelled', [13, 12]],
+  [{ status: 'cancelled' }, 'the cancelled orders', [112]],
+])('the filter %o shows %s', (filters, _, ids) => {
   const orders = [
     order({ id: 12, status: 'delivering', customer }),
     order({ id: 112, status: 'cancelled', orderType: 'table', tableNumber: 4 }),

@@ -20,13 +20,22 @@ test('the form shows stored delivery rules as they are, without adding default f
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });
 
-test('delivery fees are listed by distance, and a new fee replaces the old one for the same distance', () => {
+/** Adds delivery fees of R$ 1.00 to a stored one of R$ 2.00 for 5 km. Returns the list that is shown after saving. */
+function listAfterAdding(...distances: number[]) {
   const stored = { ranges: [{ maxKm: 5, fee: 2 }] };
-  const ranges = [7, 3, 5].reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
-  const shown = withChanges(stored, changesOf(stored, { ranges })).ranges;
-  expect(byDistance(shown).map(({ maxKm, fee }) => [maxKm, fee])).toEqual([
+  const ranges = distances.reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
+  const saved = withChanges(stored, changesOf(stored, { ranges })).ranges;
+  return byDistance(saved).map(({ maxKm, fee }) => [maxKm, fee]);
+}
+
+test('delivery fees are listed by distance, not in the order in which they were added', () => {
+  expect(listAfterAdding(7, 3)).toEqual([
     [3, 1],
-    [5, 1],
+    [5, 2],
     [7, 1],
   ]);
+});
+
+test('a new delivery fee replaces the old one for the same distance', () => {
+  expect(listAfterAdding(5)).toEqual([[5, 1]]);
 });

@@ -4,16 +4,26 @@ import { EMPTY_COUPON, EMPTY_NOTICE, hasEnded, isExpired, makeCoupon, makeNotice
 
 const coupon = makeCoupon({ ...EMPTY_COUPON, code: ' sextou 15 ', value: 12.5 });
 
-test('a new coupon has its code in capital letters without spaces, and its discount as the description', () => {
-  expect(coupon).toMatchObject({ code: 'SEXTOU15', description: '12.5% de desconto', active: true });
-  expect(coupon).not.toHaveProperty('validUntil');
-  expect(makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 }).description).toBe(
-    'R$\u00a015,00 de desconto',
-  );
+test('a new coupon has its code in capital letters without spaces', () => {
+  expect(coupon).toMatchObject({ code: 'SEXTOU15', active: true });
 });
 
-test('a coupon can’t be created with the code of another coupon, or without a value', () => {
+test('a new coupon without a description is described by its discount', () => {
+  expect(coupon.description).toBe('12.5% de desconto');
+  const fixed = makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 });
+  expect(fixed.description).toBe('R$\u00a015,00 de desconto');
+});
+
+test('a new coupon without a last day never expires', () => {
+  expect(coupon).not.toHaveProperty('validUntil');
+  expect(isExpired(coupon)).toBe(false);
+});
+
+test('a coupon can’t be created with the code of another coupon, even if that one is switched off', () => {
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'sextou15' }, [{ ...coupon, active: false }])).toContain('Já existe');
+});
+
+test('a coupon can’t be created without a discount', () => {
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'B', value: null }, [])).toContain('maior que zero');
 });
 
@@ -27,7 +37,7 @@ test('a coupon is valid until the end of its last day', () => {
 
 const WITH_END = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
 
-test('a scheduled notice has ended one minute after its end', () => {
+test('a scheduled notice that expires at 20:00 has ended at 20:01', () => {
   const notice = makeNotice({ ...WITH_END, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
 });

@@ -15,17 +15,17 @@ const PRODUCTS = [
   product('Pizza', { productType: 'finished', stockQuantity: 0, isMadeToOrder: true }),
 ];
 
-test.each<[Partial<InventoryFilters>, string[]]>([
-  [{}, ['Pão', 'Sal', 'Óleo', 'Alho']], // "Pão" is sold and is an ingredient, too: it counts as an ingredient
-  [{ part: 'finished' }, ['Cola', 'Pizza']],
-  [{ part: 'finished', level: 'empty' }, []],
-  [{ search: 'px7' }, ['Pão']],
-  [{ search: 'oleo' }, ['Óleo']],
-  [{ level: 'ok' }, ['Pão']],
-  [{ level: 'low' }, ['Óleo']],
-  [{ level: 'empty' }, ['Sal']],
-  [{ level: 'negative' }, ['Alho']],
-])('the inventory with the filters %j lists %j', (filters, names) => {
+test.each<[Partial<InventoryFilters>, string, string[]]>([
+  [{}, 'all ingredients, including those that are also sold', ['Pão', 'Sal', 'Óleo', 'Alho']],
+  [{ part: 'finished' }, 'the products that are only sold', ['Cola', 'Pizza']],
+  [{ part: 'finished', level: 'empty' }, 'no dishes that are made to order', []],
+  [{ search: 'px7' }, 'the ingredient with this code', ['Pão']],
+  [{ search: 'oleo' }, 'the ingredient "Óleo"', ['Óleo']],
+  [{ level: 'ok' }, 'the ingredients above their minimum stock', ['Pão']],
+  [{ level: 'low' }, 'the ingredients that have fallen to their minimum stock', ['Óleo']],
+  [{ level: 'empty' }, 'the ingredients with a stock of 0', ['Sal']],
+  [{ level: 'negative' }, 'the ingredients with a stock below 0', ['Alho']],
+])('the inventory with the filters %j lists %s', (filters, _, names) => {
   const all: InventoryFilters = { part: 'ingredients', search: '', categoryId: null, level: null };
   expect(filterInventory(PRODUCTS, { ...all, ...filters }).map(({ name }) => name)).toEqual(names);
 });

@@ -1,7 +1,9 @@
 import type { TableOrderDetails } from '@shared/channels/tables';
+import { sumMoney } from '@shared/utils/money';
 import { expect, test } from 'vitest';
 
 import {
+  type BillItemSelection,
   detectFractionParts,
   divideUnit,
   fractionsOf,
@@ -17,15 +19,15 @@ const orderOf = (...lines: object[]) =>
   }) as unknown as TableOrderDetails;
 
 test.each([
-  // remaining quantity, selected quantity, parts chosen by staff -> parts of one unit, remaining, selected
-  [1, 0.3333, 3, 3, 3, 1],
-  [0.6667, 0.6667, undefined, 3, 2, 2], // after one third was paid
-  [0.5, 0.5, undefined, 2, 1, 1], // after two quarters were paid
-  [0.75, 0.5, undefined, 4, 3, 2],
-  [2, 0.5, 2, 2, 4, 1],
+  // The last number says into how many parts staff have divided a unit on this screen.
+  [1, 0.3333, 3, 1, 3, 3],
+  [0.6667, 0.6667, 2, 2, 3, undefined], // after one third was paid
+  [0.5, 0.5, 1, 1, 2, undefined], // after two quarters were paid
+  [0.75, 0.5, 3, 2, 4, undefined],
+  [2, 0.5, 4, 1, 2, 2],
 ])(
-  'the quantities of a divided dish are shown in whole parts, such as 2 of 3 thirds: %d unpaid, %d selected',
-  (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
+  'with %d units unpaid and %d units selected, the bill shows %d unpaid and %d selected parts of 1/%d unit each',
+  (remaining, chosen, remainingParts, selectedParts, totalParts, divided) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
       totalParts,
@@ -67,21 +69,33 @@ test('the part of a discount that a payment doesn’t use reduces what the table
   expect(totalsOf([thirdOfDish], charges)).toMatchObject({ due: 0, left: 0 });
 });
 
+/**
+ * Lets guests pay a bill of R$ 66.76 in equal shares, one after another. Returns the shares and what is left unpaid.
+ */
+function payInShares(people: number) {
+  let order = orderOf({ unitPrice: 33.33, quantity: 2 }, { unitPrice: 0.1 });
+  const shares: BillItemSelection[][] = [];
+  for (let left = people; left > 0; left--) {
+    const share = shareAmong(openItems([order]), left);
+    shares.push(share);
+    order = orderOf(...share.map((item) => ({ ...item, paidQuantity: item.paidQuantity + item.selectedQty })));
+  }
+  return { shares, unpaid: openItems([order]) };
+}
+
+test.each([2, 3, 5, 7, 20])('%d guests who share a bill equally pay exactly its total', (people) => {
+  const { shares, unpaid } = payInShares(people);
+  const charges = { serviceFeePercent: 0, discount: 0, billDiscount: 0 };
+  expect(sumMoney(shares.map((share) => totalsOf(share, charges).subtotal))).toBe(66.76);
+  expect(unpaid).toEqual([]);
+});
+
 test.each([2, 3, 5, 7, 20])(
-  '%d guests who share a bill equally pay exactly its total, each in parts that the screen can show',
+  'if %d guests share a bill, the screen shows the quantities that each of them pays',
   (people) => {
-    let order = orderOf({ unitPrice: 33.33, quantity: 2 }, { unitPrice: 0.1 });
-    let paid = 0;
-    for (let left = people; left > 0; left--) {
-      const share = shareAmong(openItems([order]), left);
-      for (const item of share) {
-        const { isSplit, selectedParts, totalParts } = fractionsOf(item);
-        expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
-      }
-      paid += totalsOf(share, { serviceFeePercent: 0, discount: 0, billDiscount: 0 }).subtotal;
-      order = orderOf(...share.map((item) => ({ ...item, paidQuantity: item.paidQuantity + item.selectedQty })));
+    for (const item of payInShares(people).shares.flat()) {
+      const { isSplit, selectedParts, totalParts } = fractionsOf(item);
+      expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
     }
-    expect(openItems([order])).toEqual([]);
-    expect(paid).toBeCloseTo(66.76, 6);
   },
 );
