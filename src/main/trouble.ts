@@ -47,8 +47,8 @@ async function diagnose(error: unknown): Promise<Trouble> {
 }
 
 /**
- * Throws if the disk is full or the data folder can't be written to. The window then shows this error instead of the
- * first one, which may only be its consequence.
+ * Throws if the disk is full or the data folder can't be written to. That is probably why the program couldn't start,
+ * so the window shows this error instead of the one that stopped the start.
  */
 function tryToWrite(): void {
   const file = join(userDataFolder, 'espaço.tmp');

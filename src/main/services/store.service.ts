@@ -6,9 +6,8 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from '../config/paths';
 
 /**
- * Values that belong to this computer and not to the restaurant's data: the window's session, the position of the
- * kitchen's window, and which backups were made here. They are in a JSON file outside the database, so that a restore
- * doesn't replace them.
+ * Values that belong to this computer and not to the restaurant's data, such as who is signed in, and the position of
+ * the kitchen's window. They are in a JSON file outside the database, so that restoring a backup doesn't replace them.
  */
 export class KeyValueStore {
   private readonly file: string;
@@ -39,7 +38,7 @@ export class KeyValueStore {
   }
 }
 
-/** Reads the file. If it is missing or damaged, the store is empty: at worst, somebody has to sign in again. */
+/** Reads the file. If it is missing or damaged, the store is empty, so that the program can still start. */
 function readValues(file: string): Record<string, unknown> {
   try {
     const values: unknown = JSON.parse(readFileSync(file, 'utf8'));

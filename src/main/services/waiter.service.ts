@@ -98,7 +98,10 @@ export class WaiterService {
     return address?.port ?? APP_CONFIG.NETWORK_PORT;
   }
 
-  /** Sends an event to the phone apps that listen to `/events`. ZarnFood's own pages don't: they poll. */
+  /**
+   * Sends an event to all apps that are connected to `/events`. The waiters' page in a phone's browser isn't: it loads
+   * its data again every few seconds.
+   */
   broadcastEvent(event: string, data: unknown): void {
     this.events.broadcast(event, data);
   }
@@ -141,8 +144,8 @@ export class WaiterService {
 }
 
 /**
- * True for the events that apps on the network receive. They hear of an order only when it has a new status.
- * `order:statusChanged` is also announced when an order was paid or edited, which those apps don't show.
+ * True for the events that apps on the network receive. `order:statusChanged` is only sent to them if it contains one
+ * of the order statuses. Otherwise the order was only paid or edited, which the apps don't show.
  */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';

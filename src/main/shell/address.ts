@@ -6,8 +6,8 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from '../config/paths';
 
 /**
- * The port on which the running hub listens, and the secret key that a window must send to the hub. Both are stored in
- * the file `shell.json`, which stays after the program has ended, so that the next start uses the same port.
+ * The port at which this computer's windows reach the running program, and the secret key that they must send. Both are
+ * stored in the file `shell.json`, which stays after the program has ended, so that the next start uses the same port.
  */
 export interface Address {
   port: number;

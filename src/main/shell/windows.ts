@@ -48,7 +48,6 @@ export class ShellWindow {
     await (await this.page).close({ runBeforeUnload: true });
   }
 
-  /** Resolves once the window shows its page. */
   async shown(): Promise<void> {
     await this.page;
   }

@@ -1,4 +1,3 @@
-/** Calls `work` for each item of a list, for at most `atOnce` items at the same time. */
 export async function inParallel<Item>(
   items: Iterable<Item>,
   atOnce: number,

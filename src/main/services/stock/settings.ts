@@ -14,7 +14,6 @@ export function getSettings(): StockSettings {
   return { ...Object.fromEntries(others), ...readSettings('stock') };
 }
 
-/** Stores the settings whose keys begin with `stock_`, and ignores all others. */
 export function updateSettings(changes: Partial<StockSettings>): void {
   transaction(() => {
     for (const [key, value] of Object.entries(changes)) {

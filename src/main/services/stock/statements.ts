@@ -51,8 +51,8 @@ const prepare = () => ({
     .orderBy(asc(orderItems.id))
     .prepare(),
   /**
-   * What a product takes from stock when it is sold: one row for each ingredient. A product without a recipe has one
-   * row without an ingredient, and a product without stock control has no rows.
+   * The ingredients that are taken from stock when a product is sold. If it has no recipe, the product itself is taken
+   * from stock: the only row then has no `ingredientId`. A product without stock control has no rows.
    */
   findPortions: db
     .select({ ingredientId: productRecipes.ingredientId, amount: productRecipes.quantity })

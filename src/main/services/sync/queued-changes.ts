@@ -17,9 +17,9 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * The changes that can be sent now. While a 'listing' entry is queued, the platform's menu isn't matched with ours yet,
- * and only that entry is due. If staff have to decide first what becomes of the platform's menu, the changes that pass
- * `needsNoDecision` are due as well.
+ * Returns the changes that can be sent now. An entry of the type 'listing' asks for matching the platform's menu with
+ * ours. While the queue has one, all other changes wait. The only exception are changes that pass `needsNoDecision`,
+ * while staff choose between the two menus.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -51,7 +51,7 @@ const select = (condition: SQL | undefined) =>
  */
 const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** Deletes changes from the queue that the platform has got. */
+/** Deletes changes from the queue after the platform has accepted them. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
 }
@@ -65,8 +65,8 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks changes that an uploaded menu contains. The platform has them as soon as it has processed this menu, so
- * `repeatIn` doesn't repeat them. If the same dish, option or category changes again, its queue entry loses the mark.
+ * Marks changes that an uploaded menu contains. While the platform processes that menu, changes without this mark have
+ * to be sent twice, because the menu is older and undoes them (see `repeatIn`).
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
@@ -119,7 +119,7 @@ const LONGEST_WAIT_S = 24 * 60 * 60;
 /**
  * Schedules the next try after a change has failed, with a longer wait each time. The failed change is the first in
  * `changes`. The others weren't sent or are part of the same upload, so they have to wait, too. The first one waits
- * twice as long, because it may be the only one that the platform can't take.
+ * twice as long, so that the others are tried without it: it may be the only one that the platform can't take.
  *
  * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
  * to a day.

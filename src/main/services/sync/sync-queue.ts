@@ -80,8 +80,8 @@ export function enqueueChanged(
 }
 
 /**
- * The parts of each dish that changed since `before`, as a platform shows them (see `CHANGED`). Deleted dishes are left
- * out.
+ * Returns which parts of each dish have changed since `before` (see `CHANGED`). Each platform has its own prices, so a
+ * new price may be a change for one platform only. Deleted dishes are left out.
  */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
@@ -110,13 +110,13 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // If the dish leaves a category that is off, its status is sent as well: the dish may be off sale at the
-    // marketplace only because of that category.
+    // If the dish leaves a category that is off, its status is sent as well: the dish may be off sale at iFood only
+    // because of that category.
     (before.categoryId !== now.categoryId && isOffAtIfood(before.categoryId) ? CHANGED.status : 0)
   );
 }
 
-/** True if the category is off, or if iFood doesn't know yet that it was switched on again. */
+/** True if the category is off in ZarnFood, or if iFood doesn't know yet that it was switched on again. */
 const isOffAtIfood = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
@@ -228,8 +228,8 @@ function getActivePlatforms(): SyncPlatform[] {
 }
 
 /**
- * Converts a change into the queue entries that a platform needs. 99Food takes single options and whole menus. iFood
- * takes neither: it gets the option's product, or each product of the menu.
+ * Converts a change into the queue entries that a platform needs. Only 99Food takes single options: the others get the
+ * option's product. iFood takes no whole menus: it gets each product.
  */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;

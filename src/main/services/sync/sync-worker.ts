@@ -49,7 +49,7 @@ export function startSyncWorker(): void {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
-  transaction(makeCodesUnique); // earlier versions let two dishes have the same code
+  transaction(makeCodesUnique); // earlier versions let two dishes have the same "Código PDV"
   void bringPictures(); // retries photos of marketplaces' menus whose download has failed
 }
 

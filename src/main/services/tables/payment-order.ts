@@ -43,8 +43,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // Each order gets its part of the fee and the discount that are left. The last one gets all of the rest, so
-    // rounding can't lose a cent.
+    // The fee and the discount are divided in proportion to the value of each order's items. The last order gets all of
+    // the rest, so that rounding can't lose a cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);

@@ -33,9 +33,8 @@ export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    // When the order was delivered, its old total was added to the customer's spending. The paid part is subtracted
-    // now, because the separate payment order adds it again. The returned part is subtracted because nobody pays for
-    // it.
+    // The customer's spending is the sum of their delivered orders. The payment is stored as an order of its own, so
+    // this order must only count with what is still unpaid.
     if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }

@@ -38,8 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phones request exactly "/status" to check whether ZarnFood is running. Every other address that isn't known, such
-  // as "/status?a=1", opens the waiters' app.
+  // Phone apps request "/status" to check whether ZarnFood is running. If a query follows, as in "/status?a=1", they
+  // expect the waiters' page instead.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 

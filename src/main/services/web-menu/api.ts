@@ -36,8 +36,8 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // The response may have a successful HTTP status, but no readable JSON. That is enough for callers that need no data
-  // from it. They pass `z.unknown()` as `reply`, which even accepts `undefined`.
+  // Some callers need no data from the response. Their `reply` is `z.unknown()`, which accepts `undefined`. For them, a
+  // successful HTTP status is enough, even if the response has no readable JSON.
   const unread = reply.safeParse(undefined);
   if (unread.success && wasReceived(answer)) return unread.data;
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
@@ -82,8 +82,7 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || wasReceived(answer)) return 'accepted';
-  // With an error 401, the restaurant's sign-in has expired. That says nothing about the status, so it is sent again
-  // later.
+  // HTTP 401 means that the restaurant's sign-in has expired. The order's status is then sent again later.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

@@ -103,8 +103,9 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the notes for the order. They contain the coupon. If the customer pays in cash, `paymentChange` says with how
- * much, so that the courier can bring change. It is added to the notes if it isn't a number, such as "100 ou 200".
+ * Returns the notes for the order: the coupon, and for which amount of cash the customer needs change
+ * (`paymentChange`). If that amount is a number, it is stored in `changeFor` instead. The notes only get texts such as
+ * "100 ou 200".
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;

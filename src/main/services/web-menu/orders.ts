@@ -87,15 +87,15 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
 }
 
 /**
- * Returns why staff must confirm the order, even if orders are confirmed automatically: it may be hours old, or it is a
- * delivery although deliveries are switched off, because the web menu still offers them. Returns undefined if there is
- * no such reason.
+ * Returns why staff must confirm the order themselves, even if orders are confirmed automatically: it may be hours old,
+ * or it is a delivery although staff have switched deliveries off. Undefined for all other orders.
  */
 function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
     return `Feito depois de ${time} e só recebido agora.`;
   }
+  // The web menu offers deliveries even while they are switched off in ZarnFood.
   const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
   return isOffered ? undefined : 'É para entrega, mas as entregas estão desativadas nas configurações.';
 }

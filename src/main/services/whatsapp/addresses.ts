@@ -14,7 +14,7 @@ export const isPerson = (address: string): boolean => /@(s\.whatsapp\.net|lid|c\
 /** The digits of an address: "5511987654321:12@s.whatsapp.net" gives "5511987654321". */
 export const digitsOf = (address: string): string => address.replace(/[@:].*$/, '').replace(/\D/g, '');
 
-/** A phone number with its country code. If it has only ten or eleven digits, it is Brazilian, and 55 is added. */
+/** Returns a phone number's digits with the country code. A number without one is Brazilian: it gets the code 55. */
 function internationalForm(phone: string): string {
   const digits = dialledDigits(phone).replace(/\D/g, '');
   const isNational = !/^\s*\+(?!55)/.test(phone) && (digits.length === 10 || digits.length === 11);

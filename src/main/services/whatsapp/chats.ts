@@ -70,8 +70,8 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .set({
         lastMessageAt: sentAt,
         lastMessageId: message.id,
-        // When staff answer, the reason why they were called is deleted. With the reason "late" or "unread", the
-        // customer's next message would give the chat back to the AI attendant.
+        // When staff answer, the reason why they were called is deleted. With some reasons, the customer's next message
+        // would otherwise give the chat back to the AI attendant.
         ...(sent.sentBy === 'human' && { handOverReason: null }),
       })
       .where(eq(conversations.id, conversationId))

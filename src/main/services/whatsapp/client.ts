@@ -3,7 +3,7 @@ import type { MessageType } from '@shared/types/values';
 /** The code of errors that are worth a retry: WhatsApp can't be reached, or the connection broke during the request. */
 export const NOT_CONNECTED = 'whatsapp_not_connected';
 
-/** A message from a customer, in the same form for every client. */
+/** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
   /**
    * The message's id. The sender's phone chooses it, so messages of two customers may have the same id. If this message

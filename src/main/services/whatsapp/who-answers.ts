@@ -9,8 +9,8 @@
  *
  * Each of the customer's messages has three marks:
  * - `awaitsAnswer`: nobody has answered it yet.
- * - `isForStaff`: the attendant was off when it was written, or was switched off before it had answered. The attendant
- *   doesn't answer this message, unless staff give the chat back, or nobody has read it when the customer writes again.
+ * - `isForStaff`: staff must answer it, because the attendant was off. The mark is removed if staff give the chat back
+ *   to the attendant, or if the attendant is on when the customer writes again and nobody has read the message.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
  * There are three time limits:
@@ -19,10 +19,9 @@
  *   one, the attendant closes the chat.
  * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
  *
- * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
- * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant
- * answers both messages. If it is switched off before it has answered, staff are called at once ('unanswered'), and the
- * chat stays with the staff until they give it back.
+ * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes.
+ * Then the attendant is switched on, and Bia writes "1 Pizza". The attendant answers both messages, because nobody has
+ * read the first one.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -75,13 +74,12 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Called when the customer writes again. If staff were called to the chat because a message was too old ('late'), the
- * AI attendant gets the chat back. If they were called because nobody had read a message ('unread'), it gets the chat
- * back only if it is on (`isAttended`). All other reasons need a person, whatever the customer writes next.
- *
- * The attendant then also answers the earlier messages that nobody has read: they may be half of the order.
+ * Called when the customer writes again. If staff were called only because a message was too old ('late') or because
+ * nobody had read it ('unread'), the AI attendant gets the chat back. It then also answers the earlier messages that
+ * nobody has read: they may be half of the order. All other reasons need a person, whatever the customer writes next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
+  // While the attendant is off, an 'unread' chat stays with the staff, because they still have to read it.
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
   if (isAttended && statusOf(id) === 'bot') markAwaiting(id, { isForStaff: false }, eq(messages.isReadByStaff, false));
 }
@@ -217,8 +215,8 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Gives a chat back to the AI attendant if staff were called because it was unanswered, although the attendant's answer
- * was already being sent at that moment.
+ * Called after the AI attendant's answer was sent. If staff were called while it was being sent, because the chat was
+ * still unanswered, the attendant gets the chat back.
  */
 export function returnAnsweredChat(id: number): void {
   const { status, handOverReason } = findChat(id) ?? {};
@@ -241,7 +239,6 @@ export function hasNewsForStaff(): SQL | undefined {
 export const markReadByStaff = (conversationId: number): void =>
   markAwaiting(conversationId, { isReadByStaff: true }, eq(messages.isForStaff, true));
 
-/** Marks the unanswered messages of a chat as answered: all, or only `which`. */
 export const markAnswered = (conversationId: number, which?: SQL): void =>
   markAwaiting(conversationId, { awaitsAnswer: false }, which);
 

@@ -10,7 +10,7 @@ export const UNDECIDED = 'menu_undecided';
 
 /** Sends queued menu changes to one platform. */
 export interface Adapter {
-  /** The platform's name in requests and events of the screens. */
+  /** The platform's name for the screens, such as `99food`. In the queue, the same platform is called `ninefood`. */
   provider: SyncProviderName;
   /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
   isConnected: () => boolean;
