@@ -23,8 +23,8 @@ export function BalanceTab() {
   // 'open' means that only the open stock count contains its lines. The others are listed without them.
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   /**
-   * `activeSession` is the stock count that staff continue in the dialog. It is missing for a new stock count. Null if
-   * the dialog is closed.
+   * The open dialog, or null. `activeSession` is the stock count that staff continue in the dialog. It is missing for a
+   * new stock count.
    */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 
