@@ -24,7 +24,7 @@ function logged(act: () => void): Record<string, unknown>[] {
   return added.map((line) => JSON.parse(line) as Record<string, unknown>);
 }
 
-test('a log entry is written before the call returns, with its secrets replaced', () => {
+test('a log entry contains the logged data, but no passwords or tokens', () => {
   const data = { password: '123', session: { accessToken: 'abc' }, count: 3, photo: 'x'.repeat(5001) };
   const [entry] = logged(() => loggerService.info('Auth', 'Entrou por /login?token=abc', data));
 

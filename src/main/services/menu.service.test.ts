@@ -44,7 +44,7 @@ const queued = () =>
 const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
   db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
 
-test('ingredients aren’t listed on the menu, and each category counts them separately from its dishes', () => {
+test('an ingredient is neither listed nor counted as a dish', () => {
   const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
   add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
   add({
@@ -110,7 +110,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
   });
 
-  test('an option’s new price also replaces its prices for marketplaces, but switching it off changes none', () => {
+  test('an option keeps its own prices for marketplaces until its general price changes', () => {
     const own = { price: 5, ifoodPrice: 6, ninefoodPrice: 7 };
     const everywhere = (price: number) => ({ price, ifoodPrice: null, ninefoodPrice: null });
     const create = () => {
@@ -144,7 +144,7 @@ describe('a product and its options', () => {
     });
   });
 
-  test('saving only a product’s changed options keeps its other options, and doesn’t restore options that were deleted meanwhile', () => {
+  test('saving a change to an option that was deleted meanwhile doesn’t restore the option', () => {
     const id = withOptions();
     const { extraGroups, extras } = menuService.getProduct(id)!;
     const [dough, crust] = [extraGroups[0]!, extraGroups[1]!];
@@ -210,7 +210,7 @@ test.each([
   ['1073', '1073', '', ''],
   ['', null, '1073', '1073'],
 ])(
-  'a product with the stored code %j shows the code %j; if staff type %j, it stores %j',
+  'of a code such as "item:1073:prod", staff see and change only the middle part: %j is shown as %j, and typing %j stores %j',
   (stored, shown, typed, after) => {
     const { id } = add({ externalCode: stored });
     expect(menuService.getProduct(id)!.externalCode).toBe(shown);
@@ -221,18 +221,24 @@ test.each([
   },
 );
 
-test('a product can’t get the code of another dish, but keeps it if both already had the same one', () => {
-  const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
+test('a dish can’t get the code of another dish', () => {
+  add({ name: 'Suco', externalCode: 'X-1' });
+  const second = add();
   expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
   add({ externalCode: String(second.id) }); // the second dish has no code of its own, so its id is free as a code
   expect(() => menuService.updateProduct({ id: second.id, externalCode: 'X-1' })).toThrow('já é de Suco');
-  db.update(products).set({ externalCode: 'X-1' }).run();
-  menuService.updateProduct({ id: first.id, externalCode: 'X-1', price: 7 });
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('a bulk change stores nothing if one product is invalid, and otherwise queues every changed product', () => {
-  const [first, second] = [add(), add({ ifoodPrice: 60 })];
+test('a dish that already has the same code as another dish can still be changed', () => {
+  const { id } = add();
+  add();
+  db.update(products).set({ externalCode: 'X-1' }).run();
+  expect(menuService.updateProduct({ id, externalCode: 'X-1', price: 7 })).toMatchObject({ price: 7 });
+});
+
+test('a bulk change stores nothing if one of the products is invalid', () => {
+  const [first, second] = [add(), add()];
   db.delete(menuSyncQueue).run();
   expect(() =>
     menuService.batchQuickUpdate([
@@ -240,8 +246,13 @@ test('a bulk change stores nothing if one product is invalid, and otherwise queu
       { id: second.id, categoryId: 99 },
     ]),
   ).toThrow('Esta categoria não existe mais');
+  expect(menuService.getProducts()).toMatchObject([{ price: 50 }, { price: 50 }]);
   expect(queued()).toEqual([]);
+});
 
+test('a bulk change stores all changed products, and queues them for the web menu', () => {
+  const [first, second] = [add(), add({ ifoodPrice: 60 })];
+  db.delete(menuSyncQueue).run();
   menuService.batchQuickUpdate([
     { id: second.id, ifoodPrice: null },
     { id: first.id, price: 10 },

@@ -169,8 +169,7 @@ test('cancelling a delivered order lowers the total that the customer has spent'
   expect(spent()).toBe(0);
 });
 
-test('a partial cancellation of a delivered order lowers iFood’s payout, and each refund is taken from the register once', async () => {
-  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+test('a partial cancellation lowers the amount that iFood will pay the restaurant for the order', () => {
   db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
   const terms = {
     commissionFeePercent: 10,
@@ -182,8 +181,13 @@ test('a partial cancellation of a delivered order lowers iFood’s payout, and e
   ask(FIVE_REAIS_LESS);
   settle({ status: 'ACCEPTED' }); // the restaurant has accepted in iFood's own portal
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
+});
 
+test('a refund is taken from the register only once, even if iFood reports it several times', () => {
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
   const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });
+  // These events are about three refunds: 12.50 in dispute d, 12.50 in dispute e, and 3.00. Some lack the dispute's id.
   const told = [['1250'], ['1250'], ['1250', 'd'], ['1250', 'e'], ['1250', 'd'], ['1250'], ['300']] as const;
   for (const [value, disputeId] of told) {
     settle({ disputeId, status: 'ACCEPTED', selectedAlternative: refund(value) });

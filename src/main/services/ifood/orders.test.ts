@@ -225,7 +225,7 @@ test('if iFood cancels a delivered order, its total no longer counts as owed by 
   expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
 });
 
-test('an order without payment details is unpaid at first; once it is delivered, iFood owes the restaurant its total', async () => {
+test('iFood owes the restaurant the total of a delivered order, even if the order came without payment details', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: undefined });
   await poll(event('1', 'PLC', 'a'));
@@ -362,16 +362,18 @@ test('an order that was sent out half an hour ago gets no kitchen ticket, but on
   expect(papers.map(({ orderId }) => orderId)).toEqual([2]);
 });
 
-test('an order is stored with its first event to arrive, and a late "placed" event adds no second order', async () => {
+test('an order is stored only once if its "confirmed" event arrives before its "placed" event', async () => {
   knows('a');
   await poll(event('2', 'CONFIRMED', 'a'));
   expect(stored()).toMatchObject([{ externalId: 'a', status: 'confirmed' }]);
   expect(await poll(event('1', 'PLACED', 'a'))).toEqual(['1']);
   expect(stored()).toHaveLength(1);
+});
 
+test('the event of an order that iFood no longer has is acknowledged, but no order is stored', async () => {
   answers.set('GET /order/v1.0/orders/b', { status: 404 });
   expect(await poll(event('3', 'CANCELLED', 'b'))).toEqual(['3']);
-  expect(stored()).toHaveLength(1);
+  expect(stored()).toEqual([]);
 });
 
 test.each([

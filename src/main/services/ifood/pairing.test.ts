@@ -38,11 +38,14 @@ async function pair() {
 const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('pairing selects the store that the token names, and a new installation restores the pairing from the cloud', async () => {
+test('pairing connects the store that the token names', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
-  await isCopied();
+});
 
+test('a new installation restores the pairing from the cloud', async () => {
+  await pair();
+  await isCopied();
   for (const keepsMarks of [true, false]) {
     if (!keepsMarks) delete account.ifoodSession!.keeper;
     await freshDatabase();
@@ -120,15 +123,24 @@ test('if a restored backup contains an old refresh token, the pairing continues 
   expect(ifoodService.getStatus().connected).toBe(true);
 });
 
-test('while a pairing is lost, order statuses can’t be sent, and pairing the store again restores its settings', async () => {
-  await pair();
-  ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
-  const order = there.orders.placeOrder();
-  const confirm = () => ifoodService.updateOrderStatus(order.id, 'confirmed');
+/** Ends the pairing, as if the owner had revoked it at iFood. */
+async function losePairing(): Promise<void> {
   there.pairing.revoke();
   ifood.update({ tokenExpiresAt: null });
   expect(await ifoodService.ensureValidToken()).toBeNull();
-  await expect(confirm()).rejects.toThrow('não está conectado');
+}
+
+test('an order’s status can’t be sent after the pairing was lost', async () => {
+  await pair();
+  const order = there.orders.placeOrder();
+  await losePairing();
+  await expect(ifoodService.updateOrderStatus(order.id, 'confirmed')).rejects.toThrow('não está conectado');
+});
+
+test('a store whose pairing was lost gets its settings back when it is paired again', async () => {
+  await pair();
+  ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
+  await losePairing();
   expect(() => ifoodService.updateSettings({ settings: { autoConfirm: false } })).toThrow('não encontrada');
   await ifoodService.generateUserCode();
   ifoodService.updateSettings({ settings: { autoLaunchReceivables: false } });
@@ -140,26 +152,35 @@ test('while a pairing is lost, order statuses can’t be sent, and pairing the s
   });
 });
 
-test('a disconnected store gets no order statuses, and its settings are gone when it is paired again', async () => {
+test('an order’s status isn’t sent to iFood after staff have disconnected the store', async () => {
   await pair();
-  ifoodService.updateSettings({ settings: { payoutPlan: '1_week' } });
   const order = there.orders.placeOrder();
   ifoodService.disconnect();
   await ifoodService.updateOrderStatus(order.id, 'confirmed');
   expect(order.actions).toEqual([]);
+});
+
+test('disconnecting a store deletes its settings', async () => {
+  await pair();
+  ifoodService.updateSettings({ settings: { payoutPlan: '1_week' } });
+  ifoodService.disconnect();
   await pair();
   expect(ifoodService.getStatus().settings).toEqual({});
 });
 
-test('pairing succeeds after a wrong code and a server error, and lets staff choose one of several stores', async () => {
-  there.pairing.tokensNameStores = false;
+test('pairing can be tried again after a wrong code and after a server error', async () => {
   const { userCode } = await ifoodService.generateUserCode();
   await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
   central.behave('/api/ifood/token', 'fail', 1);
   const unanswered = ifoodService.authenticate({ authorizationCode: 'errado' });
   await expect(unanswered).rejects.toThrow('Erro na autenticação iFood: Bad Gateway');
-  const authorizationCode = there.pairing.authorise(userCode)!;
-  const { merchants } = await ifoodService.authenticate({ authorizationCode });
+  await ifoodService.authenticate({ authorizationCode: there.pairing.authorise(userCode)! });
+  expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+});
+
+test('if the owner has several stores, staff choose the one that is connected', async () => {
+  there.pairing.tokensNameStores = false;
+  const { merchants } = await pair();
   expect(merchants).toMatchObject([{ id: merchantId, address: 'Rua das Flores, 1' }, {}]);
   expect(ifoodService.getStatus()).toMatchObject({ connected: false, pendingMerchant: true });
   ifoodService.selectMerchant({ merchantId: ` ${merchantId} ` });

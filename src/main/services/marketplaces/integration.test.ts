@@ -66,14 +66,27 @@ test.each([
   },
 );
 
-test('a refused token is renewed before it expires, but if the new token is refused too, it isn’t renewed again at once', async () => {
+/** Pairs the store with a token that the marketplace refuses, and resolves to the renewed token. */
+async function renewRefusedToken(): Promise<string | null> {
   pair('old', 60);
-  store.distrust('another');
-  expect(await store.ensureValidToken()).toBe('old');
   store.distrust('old');
   const renewed = store.ensureValidToken();
   answers[0]!({ kind: 'renewed', accessToken: 'new', expiresAt: minutesAhead(60) });
-  expect(await renewed).toBe('new');
+  return renewed;
+}
+
+test('a token that the marketplace refuses is renewed before it expires', async () => {
+  expect(await renewRefusedToken()).toBe('new');
+});
+
+test('a token isn’t renewed if the marketplace has refused another token', async () => {
+  pair('old', 60);
+  store.distrust('another');
+  expect(await store.ensureValidToken()).toBe('old');
+});
+
+test('if the marketplace also refuses a token that was just renewed, the token isn’t renewed again', async () => {
+  await renewRefusedToken();
   store.distrust('new');
   expect(await store.ensureValidToken()).toBe('new');
 });

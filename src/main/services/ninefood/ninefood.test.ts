@@ -56,7 +56,7 @@ const place = (...details: Parameters<typeof peer.orders.placeOrder>) => peer.or
 const move = (...step: Parameters<typeof peer.orders.move>) => peer.orders.move(...step);
 
 describe('orders', () => {
-  test('a 99Food order is stored whole with its 19-digit id, and only once if its event comes again', async () => {
+  test('an order from 99Food is stored with all its details', async () => {
     const categoryId = db.insert(categories).values({ name: 'Lanches' }).returning().get().id;
     const menu = [
       { id: 17, name: 'X-Tudo', price: 30 },
@@ -76,9 +76,6 @@ describe('orders', () => {
         { ...line, app_item_id: '17 fatias', name: 'Bolo' },
       ],
     });
-    central.behave('/api/99food/events/ack', 'fail', 1);
-    const announced = recordAnnouncements();
-    await ordersPolling.poll();
     await ordersPolling.poll();
 
     expect(stored()).toMatchObject([
@@ -101,6 +98,15 @@ describe('orders', () => {
       { productId: null, productName: 'Bolo' },
     ]);
     expect(db.select().from(orderItemExtras).all()).toMatchObject([{ extraName: 'Ovo', extraPrice: 2, quantity: 3 }]);
+  });
+
+  test('an order whose event comes twice is stored and announced only once', async () => {
+    place();
+    central.behave('/api/99food/events/ack', 'fail', 1);
+    const announced = recordAnnouncements();
+    await ordersPolling.poll();
+    await ordersPolling.poll();
+    expect(stored()).toHaveLength(1);
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
   });
 
@@ -147,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'an event that %s doesn’t count as a lost connection, and is dropped after staff were notified',
+    'an event that ZarnFood can’t process is dropped after staff were notified: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];

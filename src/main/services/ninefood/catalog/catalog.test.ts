@@ -192,26 +192,35 @@ describe('single changes', () => {
     expect(asked('item/upload')).toEqual([]);
   });
 
-  test('a new dish is sent to 99Food with the whole menu, but an ingredient or an empty category isn’t sent at all', async () => {
-    const empty = addCategory('Sobremesas');
-    await catalog.updateCategory(empty);
+  test('ingredients and empty categories aren’t sent to 99Food', async () => {
+    await catalog.updateCategory(addCategory('Sobremesas'));
     await catalog.updateItem(add({ name: 'Farinha', productType: 'ingredient' }).id);
     expect(peer.requests).toEqual([]);
-    const cake = add({ name: 'Bolo', categoryId: empty });
-    await catalog.updateItem(cake.id);
-    expect(itemAt(cake.id).item_name).toBe('Bolo');
-    menuService.updateCategory({ id: empty, name: 'Doces' });
-    await catalog.updateCategory(empty);
-    expect(peer.catalog.menu.categories[1]).toMatchObject({ category_name: 'Doces', status: 1 });
-    expect(asked('item/upload')).toHaveLength(1);
+  });
+
+  test('a dish that doesn’t exist can’t be sent to 99Food', async () => {
     await expect(catalog.updateItem(999)).rejects.toThrow('Produto local ID 999 não encontrado.');
   });
 
+  test('a new dish reaches 99Food with an upload of the whole menu', async () => {
+    const cake = add({ name: 'Bolo', categoryId: addCategory('Sobremesas') });
+    await catalog.updateItem(cake.id);
+    expect(itemAt(cake.id).item_name).toBe('Bolo');
+    expect(asked('item/upload')).toHaveLength(1);
+  });
+
+  test('a category’s new name is sent to 99Food alone, without the rest of the menu', async () => {
+    menuService.updateCategory({ id: 1, name: 'Doces' });
+    await catalog.updateCategory(1);
+    expect(peer.catalog.menu.categories[0]).toMatchObject({ category_name: 'Doces', status: 1 });
+    expect(asked('item/upload')).toEqual([]);
+  });
+
   test.each([
-    ['is refused, too', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
-    ['gets no answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
+    ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
+    ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if 99Food refuses a change, and the whole menu that is uploaded instead %s, the error says why the change was refused',
+    'the error says why 99Food refused a change, even if uploading the whole menu instead fails as well: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -246,8 +255,15 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
-  test('a sold-out dish changes only its status at 99Food, and a refused change is retried', async () => {
-    const { head_img: _none, ...before } = Object.assign(itemAt(burger.id), { item_name: 'De lá' });
+  test('selling out a dish changes only its status at 99Food', async () => {
+    itemAt(burger.id).item_name = 'De lá';
+    const before = { ...itemAt(burger.id) };
+    menuService.toggleProductAvailability({ id: burger.id, available: false });
+    await pass();
+    expect(itemAt(burger.id)).toEqual({ ...before, status: 2 });
+  });
+
+  test('if 99Food refuses to take a sold-out dish off sale, ZarnFood tries again', async () => {
     menuService.toggleProductAvailability({ id: burger.id, available: false });
     const refusal = { status: 200, body: { errno: 0, data: { success: [], failed: [String(burger.id)] } } };
     peer.behave('/v3/item/item/updateItemStatus', refusal, 1);
@@ -255,7 +271,7 @@ describe('single changes', () => {
     await pass();
     expect(itemAt(burger.id).status).toBe(1);
     await pass();
-    expect(itemAt(burger.id)).toEqual({ ...before, status: 2 });
+    expect(itemAt(burger.id).status).toBe(2);
     expect(db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ninefood')).all()).toEqual([]);
   });
 });
@@ -366,7 +382,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(false);
   });
 
-  test('staff must choose between 99Food’s menu and ours if the ids in 99Food’s come from a former till', async () => {
+  test('staff must choose between 99Food’s menu and ours if another program has uploaded 99Food’s menu', async () => {
     renumberMenu(calabresa + 1);
     retryAll();
     await pass();
@@ -467,7 +483,7 @@ describe('after our menu was uploaded', () => {
   });
 });
 
-test('an automatic upload keeps what staff have changed on 99Food’s own page, but "Subir Catálogo" replaces it', async () => {
+test('an automatic upload keeps what staff have changed on 99Food’s own page', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -511,6 +527,16 @@ test('an automatic upload keeps what staff have changed on 99Food’s own page, 
   menuService.toggleProductAvailability({ id: burger.id, available: true });
   await pass();
   expect(itemAt(burger.id).status).toBe(1);
+});
+
+test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s own page', async () => {
+  addCategory('Lanches');
+  const [burger, juice] = [add(), add({ name: 'Suco' })];
+  await catalog.syncLocalToNinefood();
+  const { menu } = peer.catalog;
+  const combo = { app_item_id: 'c', item_name: 'Combo', price: 5000, status: 1, is_sold_separately: true };
+  menu.items.push({ ...combo, app_modifier_group_ids: [] });
+  menu.categories[0]!.app_item_ids.push('c');
   await catalog.syncLocalToNinefood();
   expect(itemAt('c')).toBeUndefined();
 
@@ -518,14 +544,14 @@ test('an automatic upload keeps what staff have changed on 99Food’s own page, 
   menu.items.push({ ...combo, app_modifier_group_ids: [] });
   menuService.reorderProducts([burger, juice].map(({ id }, sortOrder) => ({ id, sortOrder })));
   await pass();
-  expect(asked('item/upload')).toHaveLength(4);
+  expect(asked('item/upload')).toHaveLength(3);
   expect(itemAt('c')).toBeUndefined();
 });
 
 describe('downloading', () => {
   beforeEach(() => peer.catalog.fillWithSample());
 
-  test('downloading 99Food’s menu into an empty one imports all its dishes and option groups, and an upload sends them back', async () => {
+  test('downloading 99Food’s menu into an empty menu imports all its dishes and option groups', async () => {
     peer.catalog.menu.items.push({ ...itemAt('suco'), app_item_id: 'agua', item_name: 'Água' });
     expect(await catalog.downloadCatalogFromNinefood()).toEqual({ importedCategories: 2, importedProducts: 4 });
     const [burger, salad, water] = menuService.getProducts();
@@ -541,6 +567,10 @@ describe('downloading', () => {
     expect(salad!.available).toBe(false);
     expect(water).toMatchObject({ name: 'Água', categoryId: burger!.categoryId });
     expect(existsSync(resolvePhysicalPath(burger!.imagePath))).toBe(true);
+  });
+
+  test('option groups that were downloaded from 99Food are still there after an upload of our menu', async () => {
+    await catalog.downloadCatalogFromNinefood();
     await catalog.syncLocalToNinefood();
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
