@@ -247,6 +247,21 @@ describe('single changes', () => {
     },
   );
 
+  test('while 99Food’s menu can’t be read, a new price or name changes nothing else that staff have set on 99Food’s own page', async () => {
+    menuService.updateProduct({ id: burger.id, imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
+    await pass();
+    const [item, category] = [itemAt(burger.id), peer.catalog.menu.categories[0]!];
+    Object.assign(item, { status: 2, head_img: 'https://99food.test/x.jpg', app_modifier_group_ids: ['g'] });
+    category.status = 2;
+    const before = { ...item };
+    peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } });
+    menuService.updateProduct({ id: burger.id, price: 33 });
+    menuService.updateCategory({ id: 1, name: 'Sanduíches' });
+    await pass();
+    expect(item).toEqual({ ...before, price: 3300 });
+    expect(category).toMatchObject({ category_name: 'Sanduíches', status: 2 });
+  });
+
   test('if our menu was never uploaded, changing one dish uploads all of it, because our ids may mean other dishes at 99Food', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });

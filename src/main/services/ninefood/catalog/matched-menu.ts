@@ -105,9 +105,13 @@ export class MatchedMenu {
     return this.menu.modifier_groups.filter(isAdded).map(({ app_modifier_group_id: id }) => id);
   }
 
-  /** The options that staff have added to one of our option groups on 99Food's own page. */
+  /**
+   * The options that staff have added to one of our option groups on 99Food's own page. Fails if they can't be read:
+   * sending the group without them would delete them.
+   */
   optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
+    if (!group && this.problem) throw this.problem;
     const isAdded = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
       !hasOurIdFormat(id) && !ourOptions.some(({ name }) => name === this.items.get(id)?.item_name);
     return group?.app_mg_items.filter(isAdded) ?? [];

@@ -24,20 +24,27 @@ const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt
  * Returns 1 if customers may order the dish, option or category at 99Food, otherwise 2. Usually, that is its state in
  * ZarnFood (`isOnSale`). But if staff have paused it on 99Food's own page, it stays paused until they switch it on or
  * off in ZarnFood.
+ *
+ * Returns undefined if 99Food's menu can't be read, because staff may have paused the entry there. The entry is then
+ * sent without a status, and 99Food doesn't change it.
  */
 function statusOf(
   type: SyncEntityType,
   id: number,
   isOnSale: boolean,
   listedEntry: { status?: unknown } | undefined,
-): 1 | 2 {
+  matchedMenu: MatchedMenu | undefined,
+): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
+  if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);
 }
 
 export function buildItem({ product, groups }: Offer, photo: string | undefined, matchedMenu?: MatchedMenu) {
-  const groupIds = [...groups.map(groupId), ...(matchedMenu?.groupsAddedAtNinefood(product, groups) ?? [])];
+  const groupIds = matchedMenu?.problem
+    ? [] // 99Food then keeps the dish's groups, also those that staff have added on 99Food's own page
+    : [...groups.map(groupId), ...(matchedMenu?.groupsAddedAtNinefood(product, groups) ?? [])];
   return {
     app_item_id: String(product.id),
     item_name: product.name,
@@ -45,7 +52,7 @@ export function buildItem({ product, groups }: Offer, photo: string | undefined,
     ...(photo && { head_img: photo }),
     price: cents(product),
     is_sold_separately: true,
-    status: statusOf('product', product.id, isOffered(product), matchedMenu?.findItem(product)),
+    status: statusOf('product', product.id, isOffered(product), matchedMenu?.findItem(product), matchedMenu),
     ...(groupIds.length > 0 && { app_modifier_group_ids: groupIds }),
   };
 }
@@ -56,7 +63,13 @@ export const buildOption = (option: ExtraGroupItem, matchedMenu?: MatchedMenu) =
   item_name: option.name,
   price: cents(option),
   is_sold_separately: false,
-  status: statusOf('extraGroupItem', option.id, option.available, matchedMenu?.items.get(optionId(option))),
+  status: statusOf(
+    'extraGroupItem',
+    option.id,
+    option.available,
+    matchedMenu?.items.get(optionId(option)),
+    matchedMenu,
+  ),
 });
 
 export const buildGroup = (group: ExtraGroup & { items: ExtraGroupItem[] }, matchedMenu?: MatchedMenu) => ({
@@ -76,7 +89,7 @@ export const buildCategory = ({ id, name, sortOrder, active }: Category, matched
   app_category_id: String(id),
   category_name: name,
   sequence: sortOrder,
-  status: statusOf('category', id, active, matchedMenu.findCategory({ id, name })),
+  status: statusOf('category', id, active, matchedMenu.findCategory({ id, name }), matchedMenu),
 });
 
 /**

@@ -71,6 +71,7 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
  * - Usually, that is the photo that 99Food shows now, because staff may have chosen it on 99Food's own page.
  * - It is our photo if 99Food shows none, if ours has changed, or if our whole menu replaces 99Food's.
  * - It is undefined if 99Food's photo came from ZarnFood, where staff have removed it since.
+ * - It is also undefined if 99Food's menu can't be read and our photo hasn't changed: 99Food then keeps its photo.
  */
 export async function photoFor(
   dish: Product,
@@ -80,6 +81,7 @@ export async function photoFor(
   const shown = matchedMenu.findItem(dish)?.head_img ?? undefined;
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
+  if (matchedMenu.problem && !isReplaced) return undefined;
   if (shown && !isReplaced && !isRemovedHere) return shown;
   // If our photo can't be sent, the one that 99Food shows is better than none.
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);

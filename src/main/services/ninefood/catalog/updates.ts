@@ -33,8 +33,11 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const matchedMenu = await menuCache.read();
     const offer = readOffer(productId);
     if (!offer) return;
+    const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
+    // If 99Food's menu can't be read, changed option groups must wait, but the dish's new price needn't.
+    if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
-    await sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
+    if (!matchedMenu.problem) await sendDish();
   });
 }
 
