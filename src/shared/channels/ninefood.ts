@@ -11,8 +11,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** True if our menu has changes that 99Food doesn't have yet. */
   syncPending?: boolean;
-  /** 99Food's id for our last menu upload. Missing once 99Food has processed that menu. */
-  uploadTask?: string;
+  /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
+  uploadTasks?: string[];
 }
 
 export interface NineFoodStatus {

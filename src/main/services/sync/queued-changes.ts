@@ -75,19 +75,20 @@ export function noteUploaded(changes: QueuedChange[]): void {
 /**
  * Sends a change once more after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing
  * an uploaded menu: that menu is older than the change and will undo it. The new version keeps `settle` from deleting
- * the change from the queue.
+ * the change from the queue. Changes that `noteUploaded` has marked are only repeated with `isUploadedToo`, and keep
+ * their mark.
  */
-export const repeatIn = (seconds: number, change: QueuedChange): void =>
+export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
     .update(menuSyncQueue)
     .set({
       version: change.version + 1,
-      status: 'pending',
+      status: sql`iif(${menuSyncQueue.status} = 'uploaded', 'uploaded', 'pending')`,
       attempts: 0,
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    .where(and(isSame(change), ne(menuSyncQueue.status, 'uploaded')))
+    .where(and(isSame(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
 /**

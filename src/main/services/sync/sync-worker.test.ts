@@ -443,6 +443,25 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
+  test('a change that was part of a newer upload is sent again when 99Food shows an older menu without it', async () => {
+    const margherita = add('Margherita');
+    await after(5);
+    ninefood.catalog.takesTime = true;
+    menuService.reorderProducts([{ id: margherita, sortOrder: 7 }]);
+    await after(5);
+    add('Portuguesa'); // 99Food gets a new dish with the whole menu
+    await after(3);
+    menuService.updateProduct({ id: margherita, price: 60, available: false });
+    for (const _pass of [1, 2]) await after(3);
+    for (const others of [[], [{ item_name: 'Portuguesa' }]]) {
+      ninefood.processUpload();
+      await ordersPolling.poll();
+      await after(0);
+      expect(ninefood.catalog.menu.items).toMatchObject([{ price: 6000, status: 2 }, ...others]);
+    }
+    expect(queued()).toEqual([]);
+  });
+
   test('a menu that 99Food refuses because it has more than 20 categories isn’t uploaded again', async () => {
     const addCategory = (name: string) => {
       const categoryId = menuService.createCategory({ name }).id;

@@ -14,11 +14,14 @@ const LONGEST_PROCESSING_MS = 10 * 60_000;
 
 function processingTimeLeft(): number {
   const { lastSyncAt } = ninefood.get() ?? {};
-  if (!lastSyncAt || !getSettings().uploadTask) return 0;
+  if (!lastSyncAt || !getSettings().uploadTasks?.length) return 0;
   return Math.max(0, LONGEST_PROCESSING_MS - passedSince(new Date(lastSyncAt)));
 }
 
 export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
+
+/** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
+export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
 /**
  * True if nothing has changed since the last upload, which 99Food still processes: another upload would be the same.
@@ -27,17 +30,20 @@ export const isNewestMenuUnderWay = (): boolean =>
   isProcessingMenu() && changesFor('ninefood').every(({ status }) => status === 'uploaded');
 
 /**
- * Called after 99Food has accepted a single change. If the uploaded menu will undo the change, it is queued once more.
+ * Called after 99Food has accepted a single change. If an uploaded menu will undo the change, it is queued once more.
+ * A change that was part of the last uploaded menu can only be undone by an older one.
  */
 export function repeatIfUndone(change: QueuedChange): void {
-  if (isProcessingMenu()) repeatIn(Math.ceil(processingTimeLeft() / 1000), change);
+  const menus = tasksUnderWay().length;
+  if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 
 /**
  * Called when 99Food has processed an uploaded menu. Changes that this menu has undone are sent again. `taskId` says
- * which upload it was: if a newer menu was uploaded since, 99Food is still processing that one.
+ * which upload it was: if newer menus were uploaded since, 99Food is still processing those.
  */
 export function noteProcessed(taskId: string): void {
-  if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });
+  const { uploadTasks = [] } = getSettings();
+  ninefood.update({ settings: { uploadTasks: uploadTasks.slice(uploadTasks.indexOf(taskId) + 1) } });
   makeDue(changesFor('ninefood'));
 }

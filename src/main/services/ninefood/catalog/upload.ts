@@ -17,6 +17,7 @@ import { sendMenu } from './client';
 import { NinefoodMenuCache } from './menu-cache';
 import { buildMenu } from './payload';
 import { photoFor } from './pictures';
+import { tasksUnderWay } from './processing';
 import { matchNinefoodMenuIfQueued } from './queued-match';
 import { sendSwitches } from './switches';
 
@@ -74,7 +75,8 @@ export async function uploadMenu({
   transaction(() => {
     // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
     db.update(products).set({ ninefoodItem: null }).run();
-    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTask } });
+    const uploadTasks = uploadTask ? [...tasksUnderWay(), uploadTask] : [];
+    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks } });
     // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
