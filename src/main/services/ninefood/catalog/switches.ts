@@ -154,11 +154,19 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/** Sends all switches that are due. Called during an upload, while other queued changes wait for its end. */
-export async function sendSwitches(menuCache: NinefoodMenuCache): Promise<void> {
+/**
+ * Sends all switches that are due. Called again and again during an upload, while other queued changes wait for its
+ * end. `sent` holds the queue entries that stay due after their switch was sent, so that each is sent only once.
+ */
+export async function sendSwitches(menuCache: NinefoodMenuCache, sent: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
+    const entry = JSON.stringify(change); // differs once the dish is switched again, or `makeDue` asks for a repetition
+    if (sent.has(entry)) continue;
     try {
-      if (!(await sendSwitch(change, menuCache))) continue;
+      if (!(await sendSwitch(change, menuCache))) {
+        sent.add(entry);
+        continue;
+      }
       repeatIfUndone(change);
       settle([change]);
     } catch (error) {

@@ -101,7 +101,8 @@ async function publishPhotos(
   menuCache: NinefoodMenuCache,
   isReplacing: boolean,
 ): Promise<Map<number, string>> {
-  await sendSwitches(menuCache);
+  const sentSwitches = new Set<string>();
+  await sendSwitches(menuCache, sentSwitches);
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
   const photos = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
@@ -112,7 +113,7 @@ async function publishPhotos(
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
-    await sendSwitches(menuCache);
+    await sendSwitches(menuCache, sentSwitches);
     switchedAt = steadyNow();
   }
   return photos;
