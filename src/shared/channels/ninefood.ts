@@ -13,6 +13,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
+  /** True if the last upload deleted 99Food's former dishes although they couldn't be read. */
+  deletesUnread?: boolean;
 }
 
 export interface NineFoodStatus {

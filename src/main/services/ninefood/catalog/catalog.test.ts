@@ -563,6 +563,20 @@ test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s o
   expect(itemAt('c')).toBeUndefined();
 });
 
+test('if "Subir Catálogo" deletes dishes while 99Food’s menu can’t be read, the next automatic upload doesn’t bring them back', async () => {
+  addCategory('Lanches');
+  add();
+  peer.catalog.fillWithSample();
+  peer.catalog.takesTime = true;
+  peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } });
+  await catalog.syncLocalToNinefood();
+  peer.behave('/v3/item/item/list', 'ok');
+  add({ name: 'Suco' });
+  await pass();
+  for (const _upload of [1, 2]) peer.catalog.processUpload();
+  expect(peer.catalog.menu.items.map(({ item_name: name }) => name)).toEqual(['X-Tudo', 'Suco']);
+});
+
 describe('downloading', () => {
   beforeEach(() => peer.catalog.fillWithSample());
 

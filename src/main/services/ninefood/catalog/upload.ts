@@ -17,14 +17,17 @@ import { sendMenu } from './client';
 import { NinefoodMenuCache } from './menu-cache';
 import { buildMenu } from './payload';
 import { photoFor } from './pictures';
-import { tasksUnderWay } from './processing';
+import { isProcessingMenu, tasksUnderWay } from './processing';
 import { matchNinefoodMenuIfQueued } from './queued-match';
 import { sendSwitches } from './switches';
 
 interface Upload {
   /** Shows the progress on the screens. */
   report?: Report;
-  /** Staff have chosen "Subir Catálogo": everything at 99Food that isn't in ZarnFood is deleted. */
+  /**
+   * Staff have chosen "Subir Catálogo": everything at 99Food that isn't in ZarnFood is deleted. Defaults to true while
+   * 99Food still lists former dishes that "Subir Catálogo" has deleted without knowing their ids.
+   */
   isReplacing?: boolean;
   menuCache?: NinefoodMenuCache;
 }
@@ -44,7 +47,7 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  isReplacing = false,
+  isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
@@ -76,7 +79,8 @@ export async function uploadMenu({
     // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
     db.update(products).set({ ninefoodItem: null }).run();
     const uploadTasks = uploadTask ? [...tasksUnderWay(), uploadTask] : [];
-    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks } });
+    const deletesUnread = isReplacing && matchedMenu.problem !== undefined;
+    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks, deletesUnread } });
     // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
