@@ -12,8 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the path of the file that a stored reference means: a media URI, a relative path, or an absolute path of an
- * older version. Returns an empty text if that isn't a media file in the data folder.
+ * Returns the absolute path of a media file, or an empty text if `stored` doesn't mean one in the data folder. `stored`
+ * is a media URI or a relative path. Older versions stored absolute paths, which are accepted, too.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';
@@ -48,7 +48,7 @@ export function toRelativePath(path: string): string {
 export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extension = '.jpg'): string {
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
-  // If the stored file has another size, writing it was interrupted earlier. So it is written again.
+  // Skip the writing if the file exists already. If its size differs, an earlier write was interrupted: write it again.
   if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) writePicture(file, bytes);
   return toRelativeMediaUri(file);
 }

@@ -4,7 +4,7 @@ import { z } from 'zod';
 // Switches the library's own error messages to Portuguese, because staff read them.
 z.config(z.locales.ptBR());
 
-/** Returns a request's data if they fit the schema, without unknown fields. Otherwise refuses them. */
+/** Checks a request's data against the schema and removes fields that the schema doesn't have. Refuses invalid data. */
 export function readInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
   const read = schema.safeParse(input);
   if (read.success) return read.data;

@@ -68,7 +68,7 @@ function copy(value: unknown, longestText: number, parents: object[]): unknown {
   );
 }
 
-/** Copies an error's fields into an ordinary object, because JSON would show the error itself as an empty one. */
+/** Copies an error's fields into an ordinary object, because `JSON.stringify` turns an error into `{}`. */
 function describeError({ name, message, stack, cause }: Error) {
   // The cause's stack is added, because a message such as "fetch failed" doesn't say what went wrong.
   return { name, message, stack: cause instanceof Error ? `${stack}\nCausa: ${cause.stack}` : stack };

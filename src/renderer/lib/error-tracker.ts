@@ -146,7 +146,7 @@ export class ErrorTracker {
     });
   }
 
-  /** Reports everything that is written to `console.error`, because pages log their failed requests there. */
+  /** Also reports the errors that are written to `console.error`, because pages log their failed requests there. */
   private watchConsole(): void {
     const write = console.error;
     console.error = (...line: unknown[]) => {

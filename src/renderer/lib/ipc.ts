@@ -79,8 +79,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // Prefer the browser's stored token, because another tab may have renewed it. If the user doesn't want to stay signed
-  // in, only `useAuthStore` has the token.
+  // Code outside components may run before `useAuthStore` has loaded the session, so the token is read from
+  // localStorage. If the user doesn't want to stay signed in, it isn't stored there, and only `useAuthStore` has it.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

@@ -40,7 +40,6 @@ async function countBirthdays(invoke: IpcClient['invoke'], today: Date): Promise
   let totalPages: number;
   do {
     page += 1;
-    // The back end returns the customers in pages of 100.
     const list = await invoke(IpcChannel.CUSTOMERS_LIST, { birthdayMonth: month, page, limit: 100 });
     count += list.data.filter((customer) => customer.birthday?.endsWith(day)).length;
     totalPages = list.totalPages;

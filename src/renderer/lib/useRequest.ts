@@ -17,7 +17,6 @@ export interface RequestState<Data> {
 }
 
 export interface RequestOptions {
-  /** Loads again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
   /**
    * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so they load

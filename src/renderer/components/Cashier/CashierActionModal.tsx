@@ -14,7 +14,9 @@ export type CashActionType = 'open' | 'close' | 'expense' | 'income';
 export interface CashierActionModalProps {
   type: CashActionType;
   onClose: () => void;
-  /** Called when the action is done. After closing the register, the dialog stays open and shows the result. */
+  /**
+   * Called as soon as the action is stored, even if the dialog stays open to show the result of closing the register.
+   */
   onSuccess: () => void;
 }
 
@@ -42,7 +44,8 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // For an expense, offer only expense categories. In a revenue category, the books would count it as income.
+  // An expense needs an expense category, or the books would count it as income. Cash that is added isn't in the books,
+  // so it can have any category.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');

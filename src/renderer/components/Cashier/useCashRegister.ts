@@ -2,7 +2,7 @@ import { useRequest } from '@renderer/lib';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-/** Browsers on the restaurant's network receive no events, so they reload the data at this interval. */
+/** How often the register's state is loaded again, because staff may open or close the register on another device. */
 const REFRESH_MS = 30_000;
 
 /** The register's state: `isControlled` is true if sales need an open register, `canSell` if staff can sell now. */

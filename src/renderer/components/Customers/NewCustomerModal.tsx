@@ -15,8 +15,8 @@ interface NewCustomerModalProps {
 }
 
 /**
- * Adds a customer during a sale. If a customer with this phone number is already stored, that one is updated. A new
- * name must then be confirmed.
+ * Adds a customer during a sale. If the phone number belongs to a stored customer, that customer is updated instead.
+ * Staff are asked before this replaces the stored name.
  */
 export function NewCustomerModal({
   initialName = '',

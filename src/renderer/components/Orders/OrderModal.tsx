@@ -56,8 +56,8 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
         }
         description={<Origin order={order} />}
         onClose={onClose}
-        // Focus the content and not the first button, "Cancelar Pedido": a second Enter by mistake would press it. The
-        // arrow keys can then scroll the content, too.
+        // Focus the content, not the first button, which is "Cancelar Pedido". Otherwise, staff who press Enter twice
+        // to open an order would press this button, too.
         initialFocus={content}
         footer={
           <>

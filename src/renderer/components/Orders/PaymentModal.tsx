@@ -27,7 +27,9 @@ interface BillItem {
 }
 
 export interface Bill extends PaymentDefaults {
-  /** The table's number, or "Balcão", "Retirada" or "Entrega". For these three, no service fee is charged. */
+  /**
+   * The table's number, or "Balcão", "Retirada" or "Entrega". For these three, the service fee isn't preselected.
+   */
   number: number | string;
   /**
    * The orders on the bill. If the bill has no payment method, discount or change, those of the first order are used.
@@ -37,7 +39,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** For deliveries and pickups: "paid" preselects that the customer pays now, any other value that they pay later. */
+  /** Only used for deliveries and pickups: preselects whether the customer has already paid or will pay later. */
   paymentStatus?: PaymentStatus | null;
 }
 

@@ -5,7 +5,7 @@ import { roundToCents } from '@shared/utils/money';
 import { isMarketplace } from '@shared/utils/order-totals';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
-/** An order with its items and customer. Both are missing if the order comes from a list. */
+/** An order for the details dialog. If it comes from a list, its items, their extras or its customer may be missing. */
 export interface ShownOrder extends Order {
   items?: ShownLine[];
   customer?: Customer | null;
@@ -18,10 +18,7 @@ export interface TimelineStep {
   done: boolean;
 }
 
-/**
- * The steps of an order's timeline. There is no step for `preparing`, because its time isn't stored. A cancelled order
- * shows the steps that it had reached.
- */
+/** The steps of an order's timeline. There is no step for `preparing`, because its time isn't stored. */
 export function timelineOf(order: Order): TimelineStep[] {
   const { status, orderType, createdAt, confirmedAt, readyAt, deliveringAt, deliveredAt } = order;
   const isDelivery = orderType === 'delivery';

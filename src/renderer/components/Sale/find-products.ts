@@ -2,8 +2,8 @@ import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
 /**
- * Returns the products on sale whose name matches the search text. Without a search text, returns those of the
- * category, or of all categories if `categoryId` is null.
+ * Returns the available products whose name matches the search text. Without a search text, returns the available
+ * products of the category, or of all categories if `categoryId` is null.
  */
 export function findProducts(
   products: ProductSummary[],

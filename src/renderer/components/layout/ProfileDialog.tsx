@@ -117,13 +117,12 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
-  // Don't send an e-mail address that wasn't edited: if another window has changed it meanwhile, the old one would
-  // replace the new one. The same applies to the name, except that the name is sent if neither of them was edited, so
-  // that the request isn't empty.
+  // Send only what was edited. Otherwise an old value could replace one that another window has stored meanwhile.
   const changes = changesOf(user, { name, email });
   return (
     <ProfileForm
       check={() => (!name || !email) && 'Preencha nome e e-mail'}
+      // Without a new e-mail address, the name is always sent, so that the request isn't empty.
       change={{ userId: user.id, name: changes.email ? changes.name : name, email: changes.email }}
       texts={{
         submit: 'Salvar Alterações',

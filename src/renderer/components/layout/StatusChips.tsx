@@ -55,7 +55,6 @@ function Chip({ icon: Icon, tone, text, tooltip, pulse, onClick }: ChipProps) {
 type DigitalMenuStatus = ReturnType<Channels['digitalMenu:getStatus']>;
 
 export interface StatusChipsProps {
-  /** True if the AI attendant is switched on. */
   aiEnabled: boolean;
   printer: ReturnType<typeof usePrinter>;
   /** The status of the web menu. Undefined until it is loaded. */

@@ -142,7 +142,9 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        title: 'O backup falhou', // kept short, as this toast stays for hours. The list under the bell has the reason
+        // There is no description, because a large toast would cover the screen until staff close it. The list under
+        // the bell shows why the backup failed.
+        title: 'O backup falhou',
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),
         duration: Infinity, // backups run at night, when nobody would see a short toast
@@ -198,7 +200,8 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Caixa aberto',
         description: message,
         action: 'Ver Caixa',
-        path: '/orders', // the page where staff enter how much change is in the drawer
+        // An order has opened the register with a balance of 0. On this page, staff add the cash that is in the drawer.
+        path: '/orders',
         duration: 30_000,
       };
     case 'order_waiting':

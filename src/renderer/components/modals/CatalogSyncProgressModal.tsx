@@ -13,7 +13,8 @@ const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servido
 
 /**
  * A card that shows the progress of sending menu changes to iFood, 99Food and the web menu. It may stay for minutes, so
- * it is in the left corner, where it doesn't cover buttons such as "save". Clicks pass through it to the page.
+ * it is in the left corner, where it doesn't cover buttons such as "save". Only its own buttons take clicks. All other
+ * clicks go to the page behind it.
  */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();

@@ -74,7 +74,7 @@ async function signInSilently(reason: string): Promise<boolean> {
   }
 }
 
-/** Updates the data of the signed-in user. Whether the session is kept for the program's next start doesn't change. */
+/** Updates the signed-in user's data. If the user has chosen to stay signed in, the session stays stored. */
 function confirmSession(user: SessionUser, token: string): void {
   const { setAuth, persisted } = useAuthStore.getState();
   setAuth(user, token, persisted);

@@ -15,7 +15,6 @@ interface QRCodeDisplayProps {
   showUrl?: boolean;
 }
 
-/** Shows a URL as a QR code, for phones to scan. */
 export function QRCodeDisplay({ url, label, size = 200, showUrl = true }: QRCodeDisplayProps) {
   const picture = useRequest(IpcChannel.NETWORK_GENERATE_QR_CODE, url ? [{ url }] : null, { keepPrevious: true });
   return (

@@ -18,8 +18,8 @@ interface Details<C extends Call> {
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
   /**
-   * The session token to send. It is only set for an order whose waiter has signed out before it could be delivered.
-   * Default: the signed-in waiter's token.
+   * The session token to send. The default is the signed-in waiter's. An order that couldn't be sent before its waiter
+   * signed out is sent with that waiter's old token.
    */
   session?: string;
 }

@@ -22,8 +22,8 @@ export interface CartLine {
 interface Order {
   lines: CartLine[];
   /**
-   * The ids of the open orders that the guests had when the waiter began this one. They tell if the guests have moved
-   * to another table. If missing, the order is for the guests who sit at the table now.
+   * The ids of the open orders that the guests had when the waiter began this one. If those orders belong to another
+   * table now, the guests have moved there. If missing, the order is for the guests who sit at the table now.
    */
   bill?: number[];
   /**
@@ -89,8 +89,8 @@ function withState(cart: object): Cart {
 export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 
 /**
- * The carts as localStorage has them, because another tab may have sent or changed some. Carts that are being filled in
- * this tab stay, even if another tab has discarded them.
+ * The carts as localStorage has them, because another tab may have sent or changed some. A cart that is being filled in
+ * this tab stays, even if it isn't stored any more: another tab discards all carts whose menu isn't open in that tab.
  */
 function latestCarts(): Carts {
   const carts = useCarts.getState();
@@ -176,7 +176,7 @@ export function resendCarts(): void {
 }
 onReturn(resendCarts);
 
-/** The requestIds of the orders that are being sent right now, so that none is sent twice at the same time. */
+/** The requestIds of the orders whose request is still running, so that none is sent twice at the same time. */
 const underway = new Set<string>();
 
 /**

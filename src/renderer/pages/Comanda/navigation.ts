@@ -57,9 +57,9 @@ export function go(path: string, bill?: number[]): void {
 }
 
 /**
- * Goes back to a page that the waiter came from. If the waiter didn't come from it, it replaces the current page.
- * Either way, the phone's back key doesn't lead to the page that was just left, such as the menu after an order was
- * sent.
+ * Goes back in the browser's history to the page `path`. If that page isn't in the history, opens it in place of the
+ * current one. Either way, the phone's back key doesn't lead to the page that was just left, such as the menu after an
+ * order was sent.
  */
 export function returnTo(path: string): void {
   const { trail } = entry();

@@ -39,7 +39,8 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
   const { ai_bot_name: name, ai_bot_personalities: traits, ai_bot_description: notes } = values;
 
   const [saving, save] = usePending(async () => {
-    // The field shows a default name as long as none is stored. The first save stores it, even if it wasn't changed.
+    // Until a name is stored, this field shows "João", but customers read "Atendente Virtual". So the first save stores
+    // the shown name, even if it wasn't edited.
     const persona = config.ai_bot_name ? changes : { ...changes, ai_bot_name: name };
     if (!(await orToast(invoke(IpcChannel.AI_UPDATE_CONFIG, persona), 'Erro ao salvar'))) return;
     toast.success('Configurações salvas com sucesso!');
