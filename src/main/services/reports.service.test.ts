@@ -8,9 +8,10 @@ import { cashierService } from '@main/services/cashier.service';
 import { reportsService } from '@main/services/reports.service';
 import { tablesService } from '@main/services/tables.service';
 import * as system from '@main/shell/system';
+import type { ReportType } from '@shared/channels/reports';
 import { cashMovements, cashSessions, customers, orderItems, orders, waiters } from '@shared/db/schema';
 import { counterSale, line, openForSales } from '@tests/support/selling';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { orderService } from './order.service';
 
@@ -20,6 +21,8 @@ process.env.TZ = 'America/Sao_Paulo';
 /** 22:00 on March 10 in São Paulo, and already March 11 in UTC. */
 const NOW = new Date('2026-03-11T01:00:00Z');
 const TENTH = { startDate: '2026-03-10', endDate: '2026-03-10' };
+
+beforeAll(registerReportsHandlers);
 
 let addProduct: Awaited<ReturnType<typeof openForSales>>['addProduct'];
 beforeEach(async () => {
@@ -139,7 +142,7 @@ test('paying several orders of a table together counts as one payment', async ()
   expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 132, orderCount: 4 }]);
 });
 
-test("the dashboard shows today's sales by hour and the orders that are stuck in the kitchen", async () => {
+test("the dashboard shows today's sales by hour and by channel", async () => {
   sell('2026-03-10 12:00:00', {
     total: 50.1,
     source: 'ifood',
@@ -149,20 +152,13 @@ test("the dashboard shows today's sales by hour and the orders that are stuck in
   sell('2026-03-10 12:30:00', { total: 20.2, source: '99food' });
   sell('2026-03-09 12:00:00', { total: 30 });
   sell('2026-03-10 13:00:00', { total: 5, source: 'whatsapp', status: 'cancelled' });
-  const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString();
-  const waiting = { status: 'preparing', paymentStatus: 'pending', total: 0 } as const;
-  sell('2026-03-09 23:00:00', { ...waiting, updatedAt: minutesAgo(20.98) });
-  const stuck = sell('2026-03-09 23:00:01', { ...waiting, updatedAt: minutesAgo(21) });
-  sell('2026-03-09 23:00:02', { ...waiting, status: 'delivering', updatedAt: minutesAgo(90) });
 
   const stats = (await reportsService.dashboardStats())!;
   expect(stats).toMatchObject({
     revenueToday: 70.3,
     revenueYesterday: 30,
-    activeOrders: 3,
     ordersBySource: { whatsapp: 1, ifood: 1, counter: 0, manual: 0 },
     avgPrepTimeMin: 11,
-    stuckOrders: [{ id: stuck }],
   });
   expect(stats.chartData).toHaveLength(24);
   expect(stats.chartData[8]).toEqual({ hour: '08:00', totalRevenue: 0, totalOrders: 0 });
@@ -175,6 +171,15 @@ test("the dashboard shows today's sales by hour and the orders that are stuck in
     '99food': 1,
     '99foodRevenue': 20.2,
   });
+});
+
+test('the dashboard warns of orders that have been in the kitchen for 21 minutes or longer', async () => {
+  const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString();
+  const waiting = { status: 'preparing', paymentStatus: 'pending' } as const;
+  sell('2026-03-09 23:00:00', { ...waiting, updatedAt: minutesAgo(20.98) });
+  const stuck = sell('2026-03-09 23:00:01', { ...waiting, updatedAt: minutesAgo(21) });
+  sell('2026-03-09 23:00:02', { ...waiting, status: 'delivering', updatedAt: minutesAgo(90) });
+  expect(await reportsService.dashboardStats()).toMatchObject({ activeOrders: 3, stuckOrders: [{ id: stuck }] });
 });
 
 test('the reports on customers, waiters and the kitchen count only the orders of the period', async () => {
@@ -255,15 +260,16 @@ test('the next page of the order history continues after the last shown order, e
   ]);
 });
 
-test('an exported CSV file keeps accents and line breaks, and its cells cannot run as formulas', async () => {
+/** Exports a report on March 10 and returns the path of its CSV file. */
+function exportCsv(type: ReportType): Promise<string> {
   vi.mocked(system.showInFolder).mockResolvedValue();
-  sell('2026-03-10 12:00:00', {
-    total: 45.5,
-    notes: 'sem "cebola", já\nfrio',
-    externalCustomerName: '=HYPERLINK("x")',
-  });
-  sell('2026-03-10 13:00:00', { externalCustomerPhone: '+55 11 98888-7777', isAi: true, status: 'cancelled' });
-  const exported = await reportsService.exportCsv({ ...TENTH, type: 'historico' });
+  return reportsService.exportCsv({ ...TENTH, type });
+}
+
+test('the order history is exported as a CSV file that keeps accents, quotes and line breaks', async () => {
+  sell('2026-03-10 12:00:00', { total: 45.5, notes: 'sem "cebola", já\nfrio' });
+  sell('2026-03-10 13:00:00', { isAi: true, status: 'cancelled' });
+  const exported = await exportCsv('historico');
   expect(basename(exported)).toBe('export_historico_20260310_2200.csv');
   expect(system.showInFolder).toHaveBeenCalledWith(exported);
   const text = readFileSync(exported, 'utf8');
@@ -271,19 +277,31 @@ test('an exported CSV file keeps accents and line breaks, and its cells cannot r
   expect(header).toMatch(/^\uFEFFid,source,isAi,customerId,.*,deliveredAt,cashSessionId$/);
   expect(header!.split(',')).toHaveLength(47);
   expect(first).toContain(',"sem ""cebola"", já\nfrio",');
-  expect(first).toContain(`,"'=HYPERLINK(""x"")",`);
   expect(first).toContain(',45.5,cash,paid,');
-  expect(second).toMatch(/^2,counter,true,.*,\+55 11 98888-7777,cancelled,/);
+  expect(second).toMatch(/^2,counter,true,.*,cancelled,/);
   expect(text.endsWith('\n')).toBe(false);
-
-  const nothing = await reportsService.exportCsv({ ...TENTH, type: 'clientes' });
-  expect(readFileSync(nothing, 'utf8')).toBe('');
-  const outside = { ...TENTH, type: '../caixa' as 'caixa' };
-  await expect(reportsService.exportCsv(outside)).rejects.toThrow('não pode ser exportado');
 });
 
-test('a report without a valid period is empty; a failed report or export returns an error', async () => {
-  registerReportsHandlers();
+test('in a CSV file, a customer’s name that a spreadsheet would run as a formula begins with an apostrophe', async () => {
+  sell('2026-03-10 12:00:00', { externalCustomerName: '=HYPERLINK("x")' });
+  expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(`,"'=HYPERLINK(""x"")",`);
+});
+
+test('in a CSV file, a phone number that begins with "+" gets no apostrophe, although formulas may begin with "+"', async () => {
+  sell('2026-03-10 12:00:00', { externalCustomerPhone: '+55 11 98888-7777' });
+  expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(',+55 11 98888-7777,');
+});
+
+test('a report without any rows is exported as an empty file', async () => {
+  expect(readFileSync(await exportCsv('clientes'), 'utf8')).toBe('');
+});
+
+test('an export is refused if its report doesn’t exist or its period is missing', async () => {
+  await expect(exportCsv('../caixa' as 'caixa')).rejects.toThrow('não pode ser exportado');
+  await expect(ipcDispatcher.dispatch('reports:exportCSV', { type: 'vendas' })).rejects.toThrow('Início do período');
+});
+
+test('a report without a valid period is empty', async () => {
   sell('2026-03-10 12:00:00');
   expect(await ipcDispatcher.dispatch('reports:salesByPeriod')).toEqual([]);
   expect(await ipcDispatcher.dispatch('reports:customerStats', { startDate: '2026-03-10' })).toMatchObject({
@@ -294,9 +312,9 @@ test('a report without a valid period is empty; a failed report or export return
     cancelled: { total: 0, count: 0 },
     sessions: [],
   });
-  await expect(ipcDispatcher.dispatch('reports:exportCSV', { type: 'vendas' })).rejects.toThrow('Início do período');
+});
 
-  // A report that can't be calculated must return an error, or it would look like a day without sales.
+test('a report that can’t be calculated returns an error, not a day without sales', async () => {
   sqlite.exec('ALTER TABLE orders RENAME COLUMN total TO lost');
   try {
     for (const report of ['salesByPeriod', 'customerStats', 'cashierCheck', 'orderHistory', 'dashboardStats']) {

@@ -78,12 +78,17 @@ describe('stock movements', () => {
     expect(announced).toEqual([{ event: 'stock:updated', payload: { productId: meat } }]);
   });
 
-  test('a stock change has no effect on products without stock control, and is refused if it is invalid', () => {
-    const water = addProduct('Água', { manageStock: false });
-    adjust(water, -2);
+  test('selling a product without stock control stores no stock movement', () => {
+    adjust(addProduct('Água', { manageStock: false }), -2, 'sale');
+    expect(movements()).toEqual([]);
+    expect(announced).toEqual([]);
+  });
+
+  test('a stock change is refused if the product doesn’t exist or the quantity isn’t a finite number', () => {
+    const meat = addProduct('Carne');
     expect(() => adjust(999, 1)).toThrow('Produto 999 não encontrado');
     for (const quantity of [Number.NaN, Infinity, '3' as never])
-      expect(() => adjust(water, quantity)).toThrow('valor inválido');
+      expect(() => adjust(meat, quantity)).toThrow('valor inválido');
     expect(movements()).toEqual([]);
     expect(announced).toEqual([]);
   });
@@ -201,17 +206,20 @@ describe('stock movements', () => {
     expect(alerts()).toMatchObject([{ type: 'low_stock' }]);
   });
 
-  test('entered goods update the average cost and the supplier’s price, and count once if sent twice', () => {
+  test('entering goods updates the product’s average cost and the supplier’s price', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
     const supplierId = supplierService.create({ name: 'Feira' }).id;
-    const batch = {
-      items: [{ productId: meat, quantity: 10, type: 'adjustment_in' as const, unitCost: 7, supplierId }],
-      requestId: 'entrada-1',
-    };
-    stockService.batchAdjust(batch, 'Ana');
-    stockService.batchAdjust(batch, 'Ana'); // the screen sends it again, as the answer was lost
+    const goods = { productId: meat, quantity: 10, type: 'adjustment_in' as const, unitCost: 7, supplierId };
+    stockService.batchAdjust({ items: [goods] }, 'Ana');
     expect(read(meat)).toMatchObject({ stockQuantity: 20, avgCostPrice: 6, costPrice: 6 });
     expect(supplierService.get(supplierId).products).toMatchObject([{ productId: meat, unitCost: 7 }]);
+  });
+
+  test('if a screen sends entered goods again because the answer was lost, they are added only once', () => {
+    const meat = addProduct('Carne', { stockQuantity: 10 });
+    const items = [{ productId: meat, quantity: 10, type: 'adjustment_in' as const }];
+    for (const _try of [1, 2]) stockService.batchAdjust({ items, requestId: 'entrada-1' }, 'Ana');
+    expect(stockOf(meat)).toBe(20);
   });
 
   test.each([
@@ -541,7 +549,7 @@ describe('stock counts', () => {
   });
 });
 
-test('the stock’s settings have default values, and saving them can’t change settings of other areas', () => {
+test('the stock’s settings have default values', () => {
   expect(stockService.getSettings()).toEqual({
     stock_enabled: false,
     stock_block_negative: false,
@@ -551,6 +559,9 @@ test('the stock’s settings have default values, and saving them can’t change
     stock_alert_notification: true,
     stock_cost_method: 'weighted_avg',
   });
+});
+
+test('saving the stock’s settings can’t change settings of other areas', () => {
   stockService.updateSettings({ stock_enabled: true, stock_shelves: [7], token_secret: 'x' } as never);
   writeRawSetting('stock_cost_method', 'last_cost');
   expect(readRawSetting('stock_enabled')).toBe('true');

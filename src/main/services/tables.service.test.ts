@@ -50,11 +50,19 @@ test('a table is occupied as long as it has unpaid orders, whatever status is st
 describe('the floor', () => {
   beforeEach(freshDatabase);
 
-  test('a new table gets default values, and is refused if its number is taken', () => {
+  test('a new table gets default values for its label, seats, shape and area', () => {
     const { id } = tablesService.create({ number: 3, seats: 0 });
     expect(tablesService.get(id)).toMatchObject({ label: 'Mesa 3', seats: 4, shape: 'square', area: 'Salão' });
+  });
+
+  test('a new table is refused if its number is taken or missing', () => {
+    tablesService.create({ number: 3 });
     expect(() => tablesService.create({ number: 3 })).toThrow('Já existe a mesa 3');
     expect(() => tablesService.create({ number: 0 })).toThrow('Informe o número da mesa');
+  });
+
+  test('creating all tables up to number 12 adds only those that don’t exist yet', () => {
+    tablesService.create({ number: 3 });
     expect(tablesService.generate(12)).toEqual({ created: 11 });
     expect(tablesService.list().at(-1)).toMatchObject({ number: 12, label: 'Mesa 12', posX: 150, posY: 300 });
   });

@@ -62,34 +62,50 @@ async function ask(
 }
 const juice = { productId: null, productName: 'Suco', unitPrice: 10, quantity: 2, notes: '' };
 
-test('from a phone, a waiter can take and serve an order, take payments, and release the table', async () => {
-  const announced = recordAnnouncements();
-  const order = {
-    tableNumber: 5,
-    requestId: 'r1',
-    items: [{ ...juice, extras: [{ name: 'Gelo', extraPrice: 0.5, quantity: 2 }] }],
-  };
-  const added = await ask('POST', '/orders', order);
-  expect(added).toEqual({ status: 201, body: { success: true, orderId: 1 } });
-  expect(await ask('POST', '/orders', order)).toEqual(added); // sent again, because the first answer got lost
+/** Two glasses of juice with ice for table 5, 22 reais together. */
+const icedJuice = {
+  tableNumber: 5,
+  requestId: 'r1',
+  items: [{ ...juice, extras: [{ name: 'Gelo', extraPrice: 0.5, quantity: 2 }] }],
+};
+
+test('an order from a waiter’s phone is stored as confirmed, under the waiter’s name', async () => {
+  await ask('POST', '/orders', icedJuice);
   expect(storedOrder(1)).toMatchObject({
     waiterId: 1,
     externalCustomerName: 'Garçom: Rui',
     total: 22,
     status: 'confirmed',
   });
+});
+
+test('if a phone sends an order again because the answer was lost, the order is stored only once', async () => {
+  const added = await ask('POST', '/orders', icedJuice);
+  expect(added).toEqual({ status: 201, body: { success: true, orderId: 1 } });
+  expect(await ask('POST', '/orders', icedJuice)).toEqual(added);
   expect(await ask('GET', '/tables')).toMatchObject({
     body: [{ number: 5, status: 'occupied', activeOrderCount: 1, totalAmount: 22 }, { number: 7 }],
   });
+});
 
+test('a waiter can mark an order as served only once', async () => {
+  await ask('POST', '/orders', icedJuice);
   expect(await ask('POST', '/orders/1/serve')).toMatchObject({ status: 200 });
   expect(await ask('POST', '/orders/1/serve')).toMatchObject({
     status: 400,
     body: { error: expect.any(String) as string },
   });
+});
+
+test('when a waiter requests a table’s bill, the register is told the table and the waiter', async () => {
+  await ask('POST', '/orders', icedJuice);
+  const announced = recordAnnouncements();
   await ask('POST', '/tables/5/bill-request');
   expect(announced.at(-1)).toEqual({ event: 'comanda:bill_request', payload: { tableNumber: 5, waiterName: 'Rui' } });
+});
 
+test('a waiter can take the payment for a part of a table’s bill', async () => {
+  await ask('POST', '/orders', icedJuice);
   const part = { selectedItems: [{ orderItemId: 1, quantityToPay: 1 }], paymentMethod: 'pix', userName: 'Ana' };
   expect(await ask('POST', '/tables/5/pay-items', part)).toEqual({
     status: 200,
@@ -98,13 +114,25 @@ test('from a phone, a waiter can take and serve an order, take payments, and rel
   expect(await ask('GET', '/tables/5')).toMatchObject({
     body: { totalAmount: 11, serviceFeePercent: 0, orders: [{ items: [{}] }] },
   });
+  expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11 });
+});
+
+test('if a phone sends the payment of a bill again because the answer was lost, it counts only once', async () => {
+  await ask('POST', '/orders', icedJuice);
   const payment = { paymentMethod: 'cash', discount: 0, serviceFee: 1, requestId: 'c1' };
-  for (const _ of ['sent', 'sent again']) {
+  for (const _try of [1, 2]) {
     expect(await ask('POST', '/tables/5/close-bill', payment)).toEqual({ status: 200, body: { success: true } });
   }
-  expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11, expectedCash: 12 });
+  expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedCash: 23 });
+});
+
+test('a paid table needs cleaning until a waiter releases it', async () => {
+  await ask('POST', '/orders', icedJuice);
+  await ask('POST', '/tables/5/close-bill', { paymentMethod: 'cash' });
+  const announced = recordAnnouncements();
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
-  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // new guests order before the table is marked as cleaned
+  // New guests order before the table is marked as cleaned.
+  await ask('POST', '/orders', { ...icedJuice, requestId: 'r2' });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
   await ask('POST', '/tables/5/release');
   expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 5 } });
@@ -114,21 +142,34 @@ test('from a phone, a waiter can take and serve an order, take payments, and rel
 });
 
 test.each([
-  ['POST', '/orders', 400, 'Mesa e itens são obrigatórios', { tableNumber: 5, items: [] }],
-  ['POST', '/orders', 400, 'Mesa não encontrada', { tableNumber: 99, items: [juice] }],
-  ['POST', '/orders', 400, 'Quantidade', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }],
-  ['POST', '/orders', 400, 'Escolha os itens', { tableNumber: 5, items: 'x' }],
-  ['POST', '/tables/5/close-bill', 400, /^Nenhum pedido pendente$/, { paymentMethod: 'cash' }],
-  ['POST', '/tables/5/pay-items', 500, '', { selectedItems: [], paymentMethod: 'pix' }],
-  ['POST', '/kitchen-ipc', 500, 'Invalid JSON', '{'],
-  ['POST', '/orders', 500, 'Erro interno no servidor', '{'],
-  ['POST', '/orders/counter', 400, 'Cliente obrigatório para entrega', { items: [juice], orderType: 'delivery' }],
-  ['GET', '/tables/99', 404, 'Mesa não encontrada', undefined],
-  ['GET', '/nowhere', 404, 'Rota não encontrada', undefined],
-  ['POST', '/auth', 400, 'PIN obrigatório', {}],
-  ['POST', '/auth', 401, 'PIN inválido', { pin: '1' }],
-  ['POST', '/orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
-])('the request %s %s is refused with the status %i and "%s"', async (method, path, status, error, body) => {
+  ['an order without items', 'POST /orders', 400, 'Mesa e itens são obrigatórios', { tableNumber: 5, items: [] }],
+  ['an order for an unknown table', 'POST /orders', 400, 'Mesa não encontrada', { tableNumber: 99, items: [juice] }],
+  ['a quantity of -1', 'POST /orders', 400, 'Quantidade', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }],
+  ['a text in place of the items', 'POST /orders', 400, 'Escolha os itens', { tableNumber: 5, items: 'x' }],
+  [
+    'closing a bill without orders',
+    'POST /tables/5/close-bill',
+    400,
+    /^Nenhum pedido pendente$/,
+    { paymentMethod: 'cash' },
+  ],
+  ['a payment for no items', 'POST /tables/5/pay-items', 500, '', { selectedItems: [], paymentMethod: 'pix' }],
+  ['invalid JSON from a browser', 'POST /kitchen-ipc', 500, 'Invalid JSON', '{'],
+  ['invalid JSON from a phone', 'POST /orders', 500, 'Erro interno no servidor', '{'],
+  [
+    'a delivery without a customer',
+    'POST /orders/counter',
+    400,
+    'Cliente obrigatório para entrega',
+    { items: [juice], orderType: 'delivery' },
+  ],
+  ['reading an unknown table', 'GET /tables/99', 404, 'Mesa não encontrada', undefined],
+  ['an unknown path', 'GET /nowhere', 404, 'Rota não encontrada', undefined],
+  ['a sign-in without a PIN', 'POST /auth', 400, 'PIN obrigatório', {}],
+  ['a sign-in with a wrong PIN', 'POST /auth', 401, 'PIN inválido', { pin: '1' }],
+  ['a body of 600 KB', 'POST /orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
+])('a wrong request is refused with a fitting status and reason: %s', async (_case, call, status, error, body) => {
+  const [method, path] = call.split(' ') as [string, string];
   const answer = await ask(method, path, body);
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
 });
@@ -211,7 +252,7 @@ test('a browser gets a new token before its session expires', async () => {
   expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
-test('orders and returns from a remote counter are stored under its signed-in user, not under the name in the request', async () => {
+test('orders and returns that are entered in a browser are stored under the signed-in user, not under the name in the request', async () => {
   const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
   const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
   expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });

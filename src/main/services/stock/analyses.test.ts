@@ -38,7 +38,7 @@ test('cancelled orders count neither in the cost of goods sold nor in the ABC cu
   expect(await stockService.getCMV({ start: daysAgo(41).toISOString() })).toBe(6);
 });
 
-test('the ABC curve ranks products by revenue, without unconfirmed orders and payments of table bills', async () => {
+test('the ABC curve ranks products by their revenue, and counts only confirmed orders', async () => {
   const [pizza, soda, water] = [addProduct({ price: 70 }), addProduct({ price: 20 }), addProduct({ price: 10 })];
   for (const [product, name] of [
     [water, 'Água'],
@@ -48,10 +48,6 @@ test('the ABC curve ranks products by revenue, without unconfirmed orders and pa
     sell({ ...product, name }, 1);
   }
   orderService.createOrder(counterSale([line(water, 50)], { status: 'new' }));
-  const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;
-  const orderId = db.insert(orders).values(payment).returning().get().id;
-  const paid = { orderId, productId: water.id, productName: 'Água', unitPrice: 900, subtotal: 900 };
-  db.insert(orderItems).values(paid).run();
 
   const { products: curve } = await stockService.calculateABCCurve();
   expect(curve.map((item) => [item.name, item.cumulativeRevenue, item.cumulativePercentage, item.class])).toEqual([
@@ -59,6 +55,16 @@ test('the ABC curve ranks products by revenue, without unconfirmed orders and pa
     ['Refri', 90, 90, 'B'],
     ['Água', 100, 100, 'C'],
   ]);
+});
+
+test('a table’s dishes count in the ABC curve when they are ordered, and not again when they are paid', async () => {
+  const water = addProduct({ price: 10 });
+  sell(water, 1);
+  const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;
+  const orderId = db.insert(orders).values(payment).returning().get().id;
+  const paid = { orderId, productId: water.id, productName: 'Água', unitPrice: 10, subtotal: 10 };
+  db.insert(orderItems).values(paid).run();
+  expect(await stockService.calculateABCCurve()).toMatchObject({ totalRevenue: 10 });
 });
 
 test('products that are running out are counted on the stock dashboard and suggested for purchase', async () => {
