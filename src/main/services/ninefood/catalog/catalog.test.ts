@@ -278,7 +278,8 @@ describe('single changes', () => {
     expect(itemAt(burger.id)).toEqual({ ...before, status: 2 });
   });
 
-  test('if 99Food refuses to take a sold-out dish off sale, ZarnFood tries again', async () => {
+  test('if 99Food refuses to take a sold-out dish off sale, only the dish’s status is sent again', async () => {
+    itemAt(burger.id).item_name = 'De lá';
     menuService.toggleProductAvailability({ id: burger.id, available: false });
     const refusal = { status: 200, body: { errno: 0, data: { success: [], failed: [String(burger.id)] } } };
     peer.behave('/v3/item/item/updateItemStatus', refusal, 1);
@@ -286,7 +287,7 @@ describe('single changes', () => {
     await pass();
     expect(itemAt(burger.id).status).toBe(1);
     await pass();
-    expect(itemAt(burger.id).status).toBe(2);
+    expect(itemAt(burger.id)).toMatchObject({ item_name: 'De lá', status: 2 });
     expect(db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ninefood')).all()).toEqual([]);
   });
 });
