@@ -48,7 +48,7 @@ export function toRelativePath(path: string): string {
 export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extension = '.jpg'): string {
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
-  // Skip the writing if the file exists already. If its size differs, an earlier write was interrupted: write it again.
+  // An existing file is kept only if its size is right, because an earlier write may have been interrupted.
   if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) writePicture(file, bytes);
   return toRelativeMediaUri(file);
 }
