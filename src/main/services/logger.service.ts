@@ -19,7 +19,10 @@ const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** In bytes. While the disk is full, new log lines wait in memory, but no more than this. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
-/** The fields of every log line. Data that has a field with one of these names is nested under `data`. */
+/**
+ * The fields that every log line has. If an object that is logged has a field of the same name, the whole object is
+ * written to the line's field `data`, so that it doesn't overwrite the line's own fields.
+ */
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
 /**
@@ -126,7 +129,9 @@ class LoggerService {
     return logsFolder;
   }
 
-  /** The folder that `cleanOldLogs` cleans. The setting `log_folder` doesn't change where new logs are written. */
+  /**
+   * The folder in which `cleanOldLogs` deletes old log files: the setting `log_folder`, or else the logs' own folder.
+   */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
     return readSetting('log_folder') || logsFolder;

@@ -89,8 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food's menu only contains categories that are on, so the whole menu is sent there again. iFood gets the
-        // dishes that it lacks: uploads to iFood leave out the dishes of a category that is off.
+        // Sends 99Food the whole menu again, because 99Food only gets categories that are on. iFood only gets the
+        // dishes that it doesn't list yet: they were left out of uploads while their category was off.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;

@@ -59,7 +59,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
     pairedElsewhere: ifood.isElsewhere,
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
-    // A record without a token is an unfinished pairing. Its settings aren't those of a store yet.
+    // While staff are still pairing a store, the record has no token, and its settings only hold data for the pairing.
     settings: hasToken ? ifood.getSettings(record) : {},
   };
 }
@@ -97,7 +97,10 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-/** `keeper.ts` uses this to find out which of the restaurant's computers fetches the orders from iFood. */
+/**
+ * The iFood store, as `keeper.ts` needs it to check which of the restaurant's computers fetches the store's orders.
+ * `sign` marks this computer as the one that does.
+ */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 
 /**

@@ -65,13 +65,12 @@ export interface IFoodRequest {
   body?: object;
   /** True if a failed request is retried. Only for requests that do no harm if iFood receives them twice. */
   retry?: boolean;
-  /** True for requests that are repeated all the time: only their unusual responses are logged. */
+  /** True for requests that are repeated all the time: they are only logged if they fail. */
   silent?: boolean;
   /** The request's name in ZarnFood's separate log for iFood. Without a name, the request isn't written to that log. */
   type?: string;
 }
 
-/** iFood's response, whether it accepted the request or not. */
 export interface IFoodAnswer {
   ok: boolean;
   status: number;

@@ -115,14 +115,11 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   );
 }
 
-/**
- * Returns our id for the dispute that a result from iFood belongs to. If no dispute has this `disputeId`, iFood has
- * changed the id: the result then belongs to the order's unsettled dispute. If the order has none, the dispute began
- * before the store was paired, and is stored now.
- */
+/** Returns the id under which iFood's dispute `disputeId` is stored in ZarnFood. */
 function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);
   if (known) return known.id;
+  // iFood may have changed the dispute's id. Then it is the order's unsettled dispute.
   const open = db
     .select({ id: orderDisputes.id })
     .from(orderDisputes)
@@ -136,6 +133,7 @@ function findOrCreateDispute(disputeId: string, orderId: string, { outcome, mess
     db.update(orderDisputes).set({ externalDisputeId: disputeId }).where(eq(orderDisputes.id, open.id)).run();
     return open.id;
   }
+  // The dispute began before the store was paired, so it isn't stored yet.
   loggerService.warn('IFood', 'HSS para disputeId desconhecido — criando registro retroativo');
   return db
     .insert(orderDisputes)

@@ -42,8 +42,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If the store's pairing was lost, the request below fails. Marking iFood as unreachable makes the caller retry as
-  // soon as the store is paired again.
+  // If the store's pairing was lost, the request below fails. Callers retry a failed request as soon as an unreachable
+  // marketplace answers again. So iFood is marked as unreachable until the store is paired again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';

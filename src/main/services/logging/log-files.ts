@@ -15,16 +15,16 @@ export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
 /**
- * In bytes. Beyond this, a log file is renamed to "...-anterior.log", in place of the last one of that name. Otherwise
- * the AI attendant's log could fill the disk, because every question to the AI contains the whole menu.
+ * In bytes. A larger log file is renamed to "...-anterior.log", and the older file of that name is deleted. Without a
+ * limit, the AI attendant's log could fill the disk, because every question to the AI contains the whole menu.
  */
 const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
 /**
- * Log files without a date in their name. They are written to every day, so `cleanOldLogs` never finds them old enough
- * to delete.
+ * The log files that don't start anew each day, and their older parts. They may keep a customer's data for years, so
+ * they are deleted when staff delete a customer's data.
  */
 export const ENDLESS_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 

@@ -114,7 +114,7 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** If a dispute has one of these statuses, its refund is already booked. */
+/** A dispute with one of these statuses is settled. If it led to a refund, the refund is already booked. */
 const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /**

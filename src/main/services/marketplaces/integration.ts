@@ -47,8 +47,8 @@ interface Marketplace {
 
 const RENEW_BEFORE_MS = 5 * 60_000;
 /**
- * A refused token is renewed early at most every five minutes. Otherwise, if new tokens are refused as well, each
- * request would ask for another one.
+ * If the marketplace refuses a token that hasn't expired, the token is renewed, but at most every five minutes. Without
+ * this limit, each request would renew the token if the marketplace refused the new ones as well.
  */
 const DISTRUST_EVERY_MS = 5 * 60_000;
 
@@ -257,8 +257,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // No store was selected for the removed pairing, so the store before it stays the former one. If staff have ended
-      // the pairing themselves, that store no longer counts as lost.
+      // The removed record was an unfinished pairing without a store, so `former` stays the former store. If staff have
+      // ended this pairing themselves, `former` no longer counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

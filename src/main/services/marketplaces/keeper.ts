@@ -71,9 +71,8 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
   });
 
 /**
- * True if another computer has taken over the store. Also checked before new events are handled: the marketplace
- * doesn't send an event to the other computer once this one has acknowledged it. If this computer's mark is missing in
- * the server's copy, it is written.
+ * True if another computer has taken over the store. This computer must check that before it acknowledges new events:
+ * the marketplace doesn't send an acknowledged event to the other computer.
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;

@@ -35,7 +35,6 @@ export class Polling {
     return this.failures === 0;
   }
 
-  /** Starts the timer, and fetches new events at once. */
   start(): void {
     this.stopTimer?.();
     const { what, everyMs } = this.options;

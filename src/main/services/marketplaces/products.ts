@@ -61,19 +61,19 @@ const readMenu = (): Known[] =>
     .all();
 
 /**
- * A code may belong to another product by now, while the marketplace still uses it for the one that had it before.
- * Finds that one among the `namesakes`, the products with the sold item's name. `owner` has the code now.
+ * Finds the product that had this code before `owner` got it, because the marketplace may still use the code for that
+ * product. `namesakes` are the products that have the sold item's name.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
-  // Example: product 17 has no code, so the marketplace uses its id as its code. Later, staff typed 17 as the code of
+  // Example: product 17 has no code, so the marketplace uses its id as its code. Later, staff typed the code 17 for
   // `owner`.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   const [namesake] = namesakes;
-  // If only `owner` has an item at iFood, the code is that item's.
+  // If iFood sells `owner` but not `namesake`, the code can only mean `owner`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // Two products had the same code, and one has lost it in ZarnFood. The marketplace still uses the code for it until
-  // the product is sent again.
+  // If `namesake` has no code in ZarnFood now, it may have had the same code as `owner` before. The marketplace uses
+  // the old code until `namesake` is sent again.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 

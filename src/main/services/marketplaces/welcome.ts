@@ -16,13 +16,13 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
  * Called in the transaction that pairs a store, before the former store's record is replaced.
  * - If it is the same store as before, it gets the order statuses that it missed.
  * - Any other store's menu will be matched with ours. Menu changes that were queued for a former store are dropped.
- * - In that match, the restaurant's first store at this marketplace gets the prices that staff have already set for the
- *   marketplace. A store that replaces another one keeps its own prices.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
+  // Staff may have set prices for this marketplace before its first store was paired. Those prices are sent to the
+  // first store. A store that replaces another one keeps its own prices.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

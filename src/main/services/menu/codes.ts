@@ -17,8 +17,8 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /**
- * Finds the dish that has this code. The dish `productId` is left out. Ids aren't searched, although marketplaces list
- * a dish without a code with its id: staff may still give that id to another dish as its code.
+ * Finds the dish that has this code. The dish `productId` is left out. Marketplaces use a dish's id as its code if it
+ * has none. Such an id isn't found here, because staff may still give it to another dish as its code.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;

@@ -21,8 +21,8 @@ import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pu
 import { withNewPrice } from './product-options';
 
 /**
- * Changes single option groups and options, for request channels such as `menu:updateExtraItem`. No screen uses these
- * channels: the product's dialog saves all options together with the product.
+ * Handles requests that change a single option group or option, such as `menu:updateExtraItem`. When staff save a
+ * product in its dialog, `saveExtraGroups` saves all its options at once instead.
  */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {

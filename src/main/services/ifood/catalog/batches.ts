@@ -18,7 +18,10 @@ import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
 
-/** How often and how long iFood is asked for a batch's result while staff wait at the screen. */
+/**
+ * How iFood is asked for a batch's result while staff wait at the screen. This ends after 10 requests, or after 40
+ * seconds if iFood answers slowly.
+ */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
 /** How often and how long iFood is asked for a batch's result in the background, once staff no longer wait for it. */
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
@@ -73,8 +76,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just received this change, so the dishes can wait at the end of the sync queue. But if only a price was
-    // sent and the dish is off sale, it keeps its place in the queue, because iFood may still be selling it.
+    // iFood has just received the new prices or statuses, so the sync queue sends these dishes last. After new prices,
+    // dishes that are off sale keep their place in the queue: iFood may not have received their status yet.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
@@ -113,9 +116,8 @@ async function readSureCodes(): Promise<Map<string, string>> {
 }
 
 /**
- * Queues the dishes that have changed again since the batch was sent. iFood may have processed the older batch last,
- * and so have undone the newer change. If another dish was given one of the batch's codes meanwhile, it is queued, too,
- * because iFood may have changed that dish instead.
+ * Queues the batch's dishes whose price or status has changed again since the batch was sent. iFood may process the
+ * batch after the newer change, and so overwrite it.
  */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
@@ -123,6 +125,8 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
+    // The batch names dishes by their codes. If staff have given this dish's code to another dish meanwhile, iFood may
+    // have changed that one, so it is queued as well.
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }

@@ -80,16 +80,16 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood is to be on sale. If our category is off sale, iFood's category is switched off, and
- * its items needn't be. But an item that iFood lists in another category must go off sale itself.
+ * True if the dish's item at iFood is to be on sale. If staff switch off a category, the items in it stay on sale,
+ * because iFood's category is switched off as a whole. Only an item that iFood lists in another category goes off sale.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. Otherwise, switching off
- * the empty category would also switch off iFood's category, where other dishes of ours may be listed.
+ * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. iFood may list dishes of
+ * other categories under this id, and they must not go off sale when staff switch off the empty category.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
@@ -117,11 +117,11 @@ export async function switchCategory(category: Category): Promise<boolean> {
 }
 
 /**
- * Finds our category in iFood's menu by the stored id. If iFood doesn't list this id, because another store was paired
- * or staff created the category again, it is found by its name. A category that belongs to another category of ours is
- * left out.
+ * Finds our category in iFood's menu by its stored id. If iFood doesn't list this id, for example because another store
+ * was paired, the category is found by its name.
  */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
+  // A category at iFood whose id is already stored for one of our categories isn't matched by its name.
   const taken = new Set(
     db
       .select()

@@ -12,7 +12,6 @@ import { askIfood, type IFoodAnswer, path, type IFoodRequest } from '../api';
 
 /** The error code if iFood didn't answer or there was no valid token. A retry may succeed. */
 export const UNREACHABLE = 'ifood_unreachable';
-/** The error code if no store is paired. */
 export const NOT_PAIRED = 'ifood_not_paired';
 
 export type Availability = 'AVAILABLE' | 'UNAVAILABLE';
@@ -109,7 +108,6 @@ export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
 /** Creates or replaces an item together with its product, option groups and options. */
 export const putItem = (payload: object): Promise<IFoodAnswer> => ask('/items', { method: 'PUT', body: payload });
 
-/** Uploads a photo, and returns the path that iFood gives it. */
 export async function uploadImageToIfood({ type, bytes }: Picture): Promise<string | undefined> {
   const answer = await ask('/image/upload', { body: { image: `data:${type};base64,${bytes.toString('base64')}` } });
   if (!answer.ok) throw refusedBy(answer, 'Erro ao fazer upload da imagem no iFood');

@@ -18,15 +18,16 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * Returns the option groups to send with a dish: ours, and those that exist only at iFood, because iFood deletes groups
- * that aren't sent. One of our groups may contain an option that only iFood knows. This option stays in the group, even
- * if the group is renamed in ZarnFood, and is deleted together with the group.
+ * Returns the option groups to send with a dish. iFood deletes groups and options that aren't sent, so those that exist
+ * only at iFood are sent back, too.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   const onlyAtIfood =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
+    // If staff have renamed our group, iFood still has it under its old name. It is found by an option that exists only
+    // at iFood, because our group's id is stored for such an option.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -40,11 +41,12 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // For the group of loose extras, `max` is the sum of the single extras' limits. Each extra that exists only at
-    // iFood adds one.
+    // The group of loose extras has the `ourId` 0. Its `max` is the sum of the single extras' limits, so each extra
+    // that exists only at iFood adds one.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
+    // If staff have deleted a group in ZarnFood, it is also deleted at iFood, with all its options.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });

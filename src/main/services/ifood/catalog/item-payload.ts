@@ -72,7 +72,6 @@ export function buildIfoodPayload(
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,
       productId,
     },
-    /** The item's own product comes first, and then those of its options. */
     products: [
       {
         id: productId,
@@ -108,7 +107,10 @@ export function buildIfoodPayload(
 /** The photo's path in both fields that iFood may read. Its documentation only names `imagePath`. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
-/** The ids of the dish's item and product at iFood: the stored ones, unless one of its options has the same id. */
+/**
+ * The ids of the dish's item and product at iFood. The dish gets new ones if none are stored, or if one of its options
+ * has the same id.
+ */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);
   return idsOfOptions.has(itemId) || idsOfOptions.has(productId)

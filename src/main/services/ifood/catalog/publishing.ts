@@ -98,8 +98,8 @@ export async function syncProduct(
     const value = priceNow();
     if (changed & CHANGED.price && value > 0) {
       const { ok } = await patch('/items/price', { itemId, price: { value } });
-      // Mark the price as sent, so that retries leave it out: they would end an offer that staff have made at iFood
-      // meanwhile.
+      // Mark the price as sent, so that retries leave it out. They would overwrite a discount that staff have set at
+      // iFood meanwhile.
       if (ok && priceNow() === value) settlePrice('ifood', productId);
     }
     if (changed & CHANGED.status) await switchItem(itemId, await isOnSaleAtIfood(current!, menuCache));
@@ -122,12 +122,12 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // A dish can only be moved by sending it whole. If iFood would refuse that, for example because the dish's text is
-  // too long, it isn't moved.
+  // iFood only changes a dish's position in the menu if the whole dish is sent. If iFood would refuse the dish, for
+  // example because its text is too long, its position isn't changed.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
-  // If options only went on or off sale, each one is switched by a request of its own. If that isn't possible, all
-  // options are sent with the whole dish.
+  // If options only went on or off sale, each one is switched by a request of its own. If such a request fails, or an
+  // option is missing at iFood, the whole dish is sent with all its options.
   const switches = unsent & (CHANGED.switched | CHANGED.optionsOff);
   if (switches && !(unsent & CHANGED.options)) {
     const areSwitched = await switchOptions(productId, unsent, menuCache);
@@ -146,16 +146,16 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 }
 
 /**
- * Puts the dish's options on or off sale at iFood, one by one. Returns false if that isn't possible: then the whole
- * dish must be sent.
+ * Puts the dish's options on or off sale at iFood, one by one. Returns false if the whole dish must be sent instead,
+ * because iFood refuses a request, or doesn't list the dish or an option.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // An option may be off sale at iFood because staff have paused it there. It only comes back on sale if staff have
-  // switched one of the dish's options in ZarnFood.
+  // Staff may have paused an option on iFood's own page. It stays paused until they switch an option of this dish in
+  // ZarnFood. The queue doesn't say which option they have switched, so all of them may come back on sale.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -187,8 +187,8 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const itemId = product && IFOOD.tieOf(product);
   // A dish that isn't tied to an item yet must be sent whole. While it is off sale, it isn't sent at all.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // If nothing changed, this only checks that iFood lists the dish, because the first attempt to send it may have
-  // failed.
+  // If nothing changed, the whole dish is only sent if iFood doesn't list it. That can happen although the dish has an
+  // `itemId`: the id is stored before the dish is sent for the first time, and sending it may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);

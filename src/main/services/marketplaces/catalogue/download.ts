@@ -29,8 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Stores our present prices, so that they can still be recognised in the marketplace's menu after we have changed
-      // them. After a merge, that menu may contain even older prices of ours, so those stay stored, too.
+      // Our prices are stored as they are now. If staff change a price later, the old one is still recognised in the
+      // marketplace's menu.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

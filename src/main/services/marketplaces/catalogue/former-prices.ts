@@ -26,9 +26,9 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Adds today's general prices to the setting `former_prices`. Prices that are stored there already stay, because the
- * marketplace may still list a dish at its old price. When the menus are matched later, such a price is recognised, and
- * not taken for one that was set for this marketplace alone.
+ * Stores each dish's general price in the setting `former_prices`, unless an older price of the dish is stored there:
+ * the marketplace may still list the dish at the older one. When the menus are matched later, that price is recognised,
+ * and not taken for one that was set for this marketplace alone.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -37,12 +37,11 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Replaces the marketplace's entries in the setting `former_prices` with today's general prices, because the
- * marketplace has them by now. The prices that are set for this marketplace alone are stored as well, so that a later
- * match can tell which of them staff have changed since.
+ * Stores our general prices and those for this marketplace alone in the setting `former_prices`, in place of older
+ * ones. When the menus are matched later, they show which prices staff have changed since.
  *
- * `isNew`: true for the restaurant's first store at this marketplace. Prices that staff have set for this
- * marketplace alone aren't stored then, because the store has never had them.
+ * `isNew`: true for the restaurant's first store at this marketplace. Prices for this marketplace alone aren't stored
+ * then, so the match treats them as changed, and the store gets them.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -70,8 +69,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // If staff have changed an option's price, the new price counts at all marketplaces: no screen shows what an option
-  // costs at a single one.
+  // If staff have changed an option's general price, it counts at all marketplaces. A different price for one
+  // marketplace would go unnoticed, because no screen shows it.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

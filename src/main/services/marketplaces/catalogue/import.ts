@@ -100,7 +100,8 @@ function saveCategory(
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
-    // If staff have switched the category and the marketplace hasn't got that yet, its menu still has the old status.
+    // If staff have switched the category and the marketplace hasn't received that yet, the category keeps its status
+    // in ZarnFood, because the one in the marketplace's menu is older.
     if (unsentParts(from.platform, known.id, 'category') & CHANGED.status) columns.active = undefined;
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
     if (columns.active !== undefined && columns.active !== known.active) switchElsewhere(known.id, from);

@@ -63,7 +63,8 @@ export interface MenuSource {
    */
   tieOf: (product: Product) => string;
   /**
-   * Like `tieOf`, but also finds an item that staff have created on the marketplace's own page. Defaults to `tieOf`.
+   * Returns the id of the item that sells our product at this source. Defaults to `tieOf`. Only 99Food needs its own
+   * function: if staff have created the item on 99Food's own page, it has an id from 99Food instead of ours.
    */
   itemOf?: (product: Product) => string;
   /**

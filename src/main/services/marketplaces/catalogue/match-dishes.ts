@@ -33,7 +33,7 @@ interface Options {
  * Matches a marketplace's dishes with ours. The result has four lists:
  * - `tied`: matched by the item's id, which we know already.
  * - `found`: matched by code, name, category or price, the surest first.
- * - `unknown`: no dish of ours that is still unmatched has the same name.
+ * - `unknown`: we have no dish of this name, or it is already matched with another of the marketplace's dishes.
  * - `unclear`: dishes of ours have the same name, but nothing tells which one belongs to the marketplace's dish.
  * Ingredients are never matched, whatever their name or code.
  */

@@ -54,8 +54,8 @@ interface MatchOptions {
   /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * Options that only iFood has are noted in the setting `incomplete_dishes`. True: those of all matched dishes are
-   * noted. False: only those of dishes that take over iFood's prices.
+   * Options that only iFood has are noted in the setting `incomplete_dishes`, or they would be deleted when their dish
+   * is sent. True: this is done for all matched dishes. False: only for newly matched ones.
    */
   notesAllOptions?: boolean;
 }
@@ -161,8 +161,8 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // After an old backup was restored, the marketplace's menu is newer than ours. Only parts that staff have edited
-  // since the restore are newer still, so they aren't overwritten.
+  // After an old backup was restored, the marketplace's menu is newer than ours, and overwrites it. Only changes that
+  // staff have made since the restore are kept. They are still to be sent to the marketplace.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -182,8 +182,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // in ZarnFood doesn't change.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If another marketplace also sells the dish, staff have only paused it at this one, and it stays on sale in
-    // ZarnFood. This doesn't apply to loose extras, because only iFood sells them.
+    // If the dish is off sale at this marketplace, but another marketplace has it as well, staff have probably only
+    // paused it at this one. So it stays on sale in ZarnFood. Loose extras are left out, because only iFood has them.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };
@@ -229,7 +229,8 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
 
 /**
  * Pairs each of the dish's options at the marketplace with our option of the same name (`known`). `known` is undefined
- * if we don't have the option. `group` is the id of our option group, or null if we don't have the group.
+ * if we don't have the option. `group` is the id of our option group. It is null for loose extras, and for a group that
+ * only the marketplace has.
  */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);

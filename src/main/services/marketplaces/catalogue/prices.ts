@@ -19,9 +19,8 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Returns two functions that adjust the prices of many products at once: the general prices, or those for this
- * marketplace. After storing the new prices, each function calls `onStored` with the products as they were before, and
- * returns its result.
+ * Returns two functions that change many prices at once: those of a whole category, or those of chosen products. Each
+ * function then calls `onStored` with the products as they were before the change, and returns its result.
  */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,

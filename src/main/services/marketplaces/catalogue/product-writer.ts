@@ -66,7 +66,7 @@ export class ProductWriter {
    */
   private isTied = false;
   /**
-   * Whether the product being saved was matched with one of the marketplace's items before (see `itemOf`). If so,
+   * Like `isTied`, but also true if the product's item was created on 99Food's own page (see `itemOf`). If true,
    * changes that are still to be sent to the marketplace are newer than its menu.
    */
   private wasMatched = false;
@@ -151,13 +151,14 @@ export class ProductWriter {
   }
 
   /**
-   * True if the product keeps the price that is set in ZarnFood for this marketplace alone. It does if the marketplace
-   * lists the same price, or if staff have changed the price since the product was matched and the change is still to
-   * be sent. Options aren't checked, because no screen sets such a price for them.
+   * True if the product keeps the price that is set in ZarnFood for this marketplace alone. Options aren't checked,
+   * because no screen sets such a price for them.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
+    // If the marketplace lists the set price, it stays set, even if the general price is the same.
     const isListed = !this.rules.replace && storedPrice === listed.price;
+    // A price change that is still to be sent is newer than the marketplace's price, if the product was matched before.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }

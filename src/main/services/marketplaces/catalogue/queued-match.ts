@@ -39,7 +39,8 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
             `${name}: está à venda no ${from.name}, mas não está no ZarnFood. Cadastre-o ou remova-o do ${from.name}.`,
         ),
     ];
-    // For 99Food, staff were already asked before the match what to do with such dishes.
+    // Staff need no such notice for 99Food: if its menu has dishes that ours doesn't have, they had to choose between
+    // the two menus before the match.
     if (lines.length > 0 && from.platform === 'ifood')
       notificationsService.notifyOfMenu(`Produtos do ${from.name} que não batem com o seu cardápio`, lines);
   });
