@@ -104,10 +104,11 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const { message } = settlement;
   const status = statusAfter(settlement);
   const dispute = findDispute(settlement.disputeId);
-  // True if staff have accepted the dispute on iFood's own page, or if iFood has accepted it automatically because the
-  // deadline has passed.
-  const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
-  if (dispute && isAgreed) applyPartialRefund(dispute, disputedAmount(dispute.metadata));
+  // Some disputes are accepted automatically if the restaurant doesn't answer in time.
+  const isAcceptedLate = status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION';
+  // If staff have accepted the dispute in ZarnFood, the refund is booked already, and this doesn't book it again.
+  if (dispute && (status === 'ACCEPTED' || isAcceptedLate))
+    applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(
     id,
     { status, acknowledged: false, ...(message && message !== 'null' && { message }) },

@@ -105,15 +105,18 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
     ...encryptTokens({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),
   });
 
-  const merchants = merchantsOf(accessToken) ?? (await listMerchants());
+  const merchants = readMerchantFromToken(accessToken) ?? (await listMerchants());
   if (merchants.length > 1) return { merchants };
   if (!merchants[0]) return { pendingMerchant: true, message: UNKNOWN_STORE };
   selectMerchant({ merchantId: merchants[0].id });
   return {};
 }
 
-/** Reads the store's id from the token. Returns undefined if the token doesn't contain it. */
-function merchantsOf(accessToken: string): IFoodMerchant[] | undefined {
+/**
+ * Returns the store that the token names, in a list like that of `listMerchants`. Undefined if the token names no
+ * store. If it names several, the first one is used.
+ */
+function readMerchantFromToken(accessToken: string): IFoodMerchant[] | undefined {
   const parts = accessToken.split('.');
   const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;
   if (!isRecord(claims) || !claims.merchant_scoped || !Array.isArray(claims.merchant_scope)) return undefined;

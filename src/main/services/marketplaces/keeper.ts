@@ -80,10 +80,12 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // If this computer's last mark didn't reach the server, it is written again. It then replaces another computer's
-  // mark, which is older. If a mark did arrive and the copy still has none, the server doesn't store marks, and trying
-  // again wouldn't help.
-  const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
-  if (isUnsigned) await sign();
-  return keeper === 'elsewhere' && !isUnsigned;
+  // If this computer's last mark didn't reach the server, another computer's mark in the copy is older, and is
+  // replaced.
+  const isMarkLost = cloudCopy.hasArrived === false;
+  // If this computer's mark has arrived and the copy still has none, the server doesn't store marks. Writing it again
+  // wouldn't help.
+  const isMarkMissing = !keeper && !cloudCopy.hasArrived;
+  if (isMarkLost || isMarkMissing) await sign();
+  return keeper === 'elsewhere' && !isMarkLost;
 }

@@ -69,10 +69,11 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Listed codes may come from the restaurant's former till and mean other dishes in ZarnFood. They are taken for ours
-  // only if most of them belong to dishes of the same name.
+  // The marketplace may still have codes from the program that the restaurant used before, which mean other dishes in
+  // ZarnFood. So a code alone only counts if most dishes with the same code also have the same name.
   const codes = new Set(free.map(({ signs }) => signs.code));
-  const areCodesOurs = found.length > listed.filter(({ signs }) => codes.has(signs.code)).length;
+  const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
+  const areCodesOurs = found.length > differentlyNamed.length;
   // Pizzerias list a "Calabresa" for each size: the category tells them apart.
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
