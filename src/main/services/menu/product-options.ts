@@ -29,8 +29,8 @@ export const readExtras = (productId: number): ProductExtra[] =>
  * How a given list of options changes the stored one. By default, the given list replaces it.
  * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile isn't
  *   created again.
- * - 'import': the given list comes from another menu, and replaces the stored one. If an option gets a new general price
- *   from it, the option keeps its prices for single marketplaces.
+ * - 'import': the given list comes from another menu, and replaces the stored one. If an option's general price changes,
+ *   its prices for single marketplaces stay.
  */
 type Only = 'changes' | 'import';
 
