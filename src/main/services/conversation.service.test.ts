@@ -33,16 +33,28 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
 const names = (query?: Parameters<typeof conversationService.list>[0]) =>
   conversationService.list(query).map(({ customerName }) => customerName);
 
-test('chats are listed by their last message, and the open chat is listed even if it is beyond the limit', () => {
-  const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
+test('the chat with the newest message is listed first', () => {
+  addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back
   conversationService.start({ phone: '11 98000-9999', name: 'Ana' }); // a chat without any message
   expect(names()).toEqual(['Ana', 'Rui', '', 'Marina']);
-  expect(names({ limit: 2 })).toEqual(['Ana', 'Rui']);
-  expect(names({ limit: 2, openId: marina })).toEqual(['Ana', 'Rui', 'Marina']);
-  expect(names({ filter: 'human' })).toEqual(['Ana', 'Rui']);
-  for (let count = 4; count < 150; count++) addChat('', 'resolved');
+});
+
+test('the chat that staff have open is listed even if newer chats fill the list', () => {
+  const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
+  addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z');
+  expect(names({ limit: 1 })).toEqual(['Rui']);
+  expect(names({ limit: 1, openId: marina })).toEqual(['Rui', 'Marina']);
+});
+
+test('the filter "human" lists only the chats that staff answer', () => {
+  for (const status of ['bot', 'active', 'transferred', 'resolved'] as const) addChat(status, status);
+  expect(names({ filter: 'human' })).toEqual(['transferred', 'active']);
+});
+
+test('without a limit, all of 150 chats are listed', () => {
+  for (let count = 0; count < 150; count++) addChat('', 'resolved');
   expect(names()).toHaveLength(150);
 });
 
@@ -70,10 +82,19 @@ test('the number of unread messages includes the AI attendant’s chats only whi
   expect(conversationService.countUnread()).toBe(111);
 });
 
-test('deleting old messages keeps recent messages and all orders, and lets other requests run in between', async () => {
+test('deleting old chats keeps recent chats and all orders', async () => {
   const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
   const recent = addChat('Rui', 'active', new Date().toISOString());
   db.insert(orders).values({ source: 'whatsapp', conversationId: old }).run();
+  expect(await conversationService.clear({ period: '7days' })).toEqual({ deletedCount: 1 });
+  expect(conversationService.list().map(({ id }) => id)).toEqual([recent]);
+  expect(db.select().from(orders).get()).toMatchObject({ conversationId: null });
+  expect(await conversationService.clear({ period: 'all' })).toEqual({ deletedCount: 1 });
+  expect(conversationService.list()).toEqual([]);
+});
+
+test('other requests can run while thousands of old messages are being deleted', async () => {
+  const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
   sqlite.exec(`INSERT INTO messages (conversation_id, direction, content, sent_at)
     WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 5000) SELECT ${old}, 'in', 'Oi', '2020-01-10 20:00:00' FROM n`);
   const clearing = conversationService.clear({ period: '7days' });
@@ -86,8 +107,4 @@ test('deleting old messages keeps recent messages and all orders, and lets other
   }
   expect(deletedCount).toBe(5001);
   expect(seen.size).toBeGreaterThan(3);
-  expect(conversationService.list().map(({ id }) => id)).toEqual([recent]);
-  expect(db.select().from(orders).get()).toMatchObject({ conversationId: null });
-  expect(await conversationService.clear({ period: 'all' })).toEqual({ deletedCount: 1 });
-  expect(conversationService.list()).toEqual([]);
 });

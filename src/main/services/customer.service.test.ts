@@ -41,7 +41,10 @@ test('changing or registering a blocked customer doesn’t unblock them', () => 
   expect(customerService.unblock(id)).toMatchObject({ blocked: false });
 });
 
-test('customers are listed newest first, whichever date format is stored, and can be filtered and paged', () => {
+/**
+ * Adds a customer for each day of January. Their dates alternate between the two formats that the database contains.
+ */
+function addCustomersOfJanuary(): void {
   for (let day = 1; day <= 31; day++) {
     const date = `2026-01-${String(day).padStart(2, '0')}`;
     customerService.register({
@@ -52,17 +55,32 @@ test('customers are listed newest first, whichever date format is stored, and ca
       createdAt: day % 2 ? `${date} 10:00:00` : `${date}T10:00:00.000Z`,
     });
   }
-  const names = (filters: object) => customerService.list(filters).data.map(({ name }) => name);
-  expect(names({ limit: 3 })).toEqual(['Cliente 31', 'Cliente 30', 'Cliente 29']);
-  expect(customerService.list({ page: 3, limit: 15 })).toMatchObject({ totalCount: 31, totalPages: 3, page: 3 });
-  expect(names({ page: 3, limit: 15 })).toEqual(['Cliente 1']);
-  expect(names({ vip: true })).toHaveLength(3);
-  expect(customerService.list({ vip: false }).totalCount).toBe(28);
-  expect(names({ birthdayMonth: 3 })).toEqual(['Cliente 5']);
-  expect(names({ search: '11 95' })).toEqual(['Cliente 5']);
+}
+
+const namesOf = (filters: object) => customerService.list(filters).data.map(({ name }) => name);
+
+test('the newest customers are listed first, even if their dates are stored in different formats', () => {
+  addCustomersOfJanuary();
+  expect(namesOf({ limit: 3 })).toEqual(['Cliente 31', 'Cliente 30', 'Cliente 29']);
 });
 
-test('a phone number belongs to only one customer, who is found whatever form the number is written in', () => {
+test('the last page of the customer list contains the remaining customers', () => {
+  addCustomersOfJanuary();
+  expect(customerService.list({ page: 3, limit: 15 })).toMatchObject({ totalCount: 31, totalPages: 3, page: 3 });
+  expect(namesOf({ page: 3, limit: 15 })).toEqual(['Cliente 1']);
+});
+
+test.each([
+  [{ vip: true }, 3],
+  [{ vip: false }, 28],
+  [{ birthdayMonth: 3 }, 1],
+  [{ search: '11 95' }, 1],
+])('the customer list contains only customers that fit the filter: %j finds %i of 31', (filter, count) => {
+  addCustomersOfJanuary();
+  expect(customerService.list(filter).totalCount).toBe(count);
+});
+
+test('two customers can’t have the same phone number, even if it is written in different ways', () => {
   const jose = customerService.register({ phone: '5511980000119', name: 'José Lívio' });
   expect(customerService.register({ phone: '(11) 98000-0119' })).toMatchObject({
     id: jose.id,
@@ -70,18 +88,26 @@ test('a phone number belongs to only one customer, who is found whatever form th
   });
   const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
+});
 
+test('a customer with a mobile number is also found by the number without its ninth digit', () => {
+  const { id } = customerService.register({ phone: '5511980000119' });
   // WhatsApp's addresses of older mobile numbers lack the ninth digit.
-  expect(customerService.findByPhone('551180000119')?.id).toBe(jose.id);
+  expect(customerService.findByPhone('551180000119')?.id).toBe(id);
   expect(customerService.findByPhone('1130000119')).toBeUndefined();
+});
 
-  const found = (search: string) => customerService.list({ search }).data.map(({ name }) => name);
-  expect(found('jose')).toEqual(['José Lívio']);
-  expect(found('(11) 98000-0119')).toEqual(['José Lívio']);
-  expect(found('+55 11 98000')).toEqual(['Ana 0119', 'José Lívio']);
-  expect(found('0119')).toEqual(['Ana 0119', 'José Lívio']);
-  expect(found('11 8000-0119')).toEqual(['José Lívio']);
-  expect(found('%')).toEqual([]);
+test.each([
+  ['jose', ['José Lívio']],
+  ['(11) 98000-0119', ['José Lívio']],
+  ['+55 11 98000', ['Ana 0119', 'José Lívio']],
+  ['0119', ['Ana 0119', 'José Lívio']],
+  ['11 8000-0119', ['José Lívio']],
+  ['%', []],
+])('staff can search customers by a part of the name or the phone number: "%s" finds %j', (search, found) => {
+  customerService.register({ phone: '5511980000119', name: 'José Lívio' });
+  customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
+  expect(namesOf({ search })).toEqual(found);
 });
 
 test('if two customers have the same mobile number, with and without the ninth digit, the search prefers the exact one', () => {
@@ -91,7 +117,12 @@ test('if two customers have the same mobile number, with and without the ninth d
   expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
 });
 
-test('saving a customer’s addresses replaces the stored list, but saving only changed addresses keeps the others', () => {
+test('saving a customer’s addresses replaces all stored ones', () => {
+  const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
+  expect(customerService.update({ id, addresses: '[]' })).toMatchObject({ addresses: '[]' });
+});
+
+test('saving only the changes to a customer’s addresses keeps the unchanged ones', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   const { street, number } = home;
   const addresses = JSON.stringify([
@@ -103,7 +134,6 @@ test('saving a customer’s addresses replaces the stored list, but saving only 
     { street: 'Rua B', default: false },
     { street: 'Rua C', default: true },
   ]);
-  expect(customerService.update({ id, addresses: '[]' })).toMatchObject({ addresses: '[]' });
 });
 
 test.each([

@@ -177,13 +177,20 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('a web order for an unknown table is stored once that table exists; if the order is hours old, staff must confirm it', async () => {
-    confirmAutomatically();
-    const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
+  test('a web order for an unknown table is stored as soon as staff have added the table', async () => {
+    const { id } = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     await webMenu.poll();
     expect(stored()).toEqual([]);
-    expect(readSetting('digital_menu_waiting_orders')).toEqual({ [late.id]: expect.closeTo(Date.now(), -4) });
+    expect(readSetting('digital_menu_waiting_orders')).toEqual({ [id]: expect.closeTo(Date.now(), -4) });
+    db.insert(tables).values({ number: 8 }).run();
+    await webMenu.poll();
+    expect(stored()).toMatchObject([{ externalId: id }]);
+    expect(readSetting('digital_menu_waiting_orders')).toEqual({});
+  });
 
+  test('a web order that has waited for hours until its table was added must be confirmed by staff', async () => {
+    confirmAutomatically();
+    const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     writeSetting('digital_menu_waiting_orders', { [late.id]: Date.now() - 18 * 60 * 60_000 });
     db.insert(tables).values({ number: 8 }).run();
     order();
@@ -192,7 +199,6 @@ describe('orders', () => {
       { status: 'new', confirmedAt: null, notes: expect.stringContaining('Fale com o cliente') },
       { status: 'ready' },
     ]);
-    expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
   test('after hours without a connection to the web menu, staff must confirm the orders in its first response', async () => {
@@ -252,11 +258,19 @@ test('a guest’s call for the bill is shown to staff only once, even if the web
   expect(addCall).toHaveBeenCalledOnce();
 });
 
-test('a poll sends the day’s sales figures, and stores the web menu’s URL and ZarnFood’s newest version number', async () => {
-  const announced = recordAnnouncements();
+test('each poll of the web menu’s orders also sends the day’s sales figures', async () => {
+  there.snapshot = undefined;
+  await webMenu.poll();
+  expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
+});
+
+test('the name in the web menu’s URL is stored when the server sends it', async () => {
   await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
-  expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
+});
+
+test('the screens are told when the server reports a newer version of ZarnFood', async () => {
+  const announced = recordAnnouncements();
   central.behave('/sync/poll', { status: 200, body: { success: true, versao: '99.1.0' } }, 1);
   await webMenu.poll();
   expect(readSetting('latest_version')).toBe('99.1.0');
@@ -275,16 +289,14 @@ describe('the catalogue', () => {
     return `media://images/products/${name}`;
   }
 
-  test('the uploaded menu contains all dishes, also those that aren’t on sale, with large pictures made smaller', async () => {
+  const add = (name: string, fields: object) => menuService.createProduct({ categoryId: 1, name, price: 9, ...fields });
+
+  test('the uploaded menu contains all dishes, also those that aren’t on sale', async () => {
     db.update(restaurants).set({ name: 'Cantina', deliveryRadiusKm: 0 }).run();
     writeRawSetting('digital_menu_delivery_config', '{"mode":"neighborhood",  "zones":[]}');
     promotionsService.saveCoupons([]);
-    const [large, small] = [await picture('grande.png', 700, 600), await picture('pequena.png', 20, 20)];
-    const add = (name: string, fields: object) =>
-      menuService.createProduct({ categoryId: 1, name, price: 9, ...fields });
-    add('Atum', { imagePath: large, integrationsAvailable: false });
-    add('Milho', { imagePath: small, extraGroups: [{ name: 'Massa', items: [{ name: 'Fina', price: 2 }] }] });
-    add('Sumida', { imagePath: 'media://images/products/sumida.jpg' });
+    add('Atum', { integrationsAvailable: false });
+    add('Milho', { extraGroups: [{ name: 'Massa', items: [{ name: 'Fina', price: 2 }] }] });
     add('Farinha', { productType: 'ingredient' });
     await webMenu.syncCatalogImmediately();
 
@@ -294,15 +306,25 @@ describe('the catalogue', () => {
       couponsJson: '[]',
       notificationsJson: null,
     });
-    const [, tuna, corn, lost, ...others] = there.catalogue!.categories[0]!.products;
+    const [, tuna, corn, ...others] = there.catalogue!.categories[0]!.products;
     expect(others).toEqual([]);
-    expect(tuna).toMatchObject({ name: 'Atum', active: false, imageUrl: large, extraGroupsJson: null });
-    const { format, width, height } = await sharp(Buffer.from(tuna!.imageBase64!, 'base64')).metadata();
-    expect({ format, width, height }).toEqual({ format: 'jpeg', width: 512, height: 512 });
-    expect((await sharp(Buffer.from(corn!.imageBase64!, 'base64')).metadata()).format).toBe('png');
+    expect(tuna).toMatchObject({ name: 'Atum', active: false, extraGroupsJson: null });
     expect(JSON.parse(corn!.extraGroupsJson!)).toEqual([
       { name: 'Massa', minSelect: 0, maxSelect: 1, required: false, items: [{ name: 'Fina', price: 2, active: true }] },
     ]);
+  });
+
+  test('large pictures are made smaller before the menu is uploaded', async () => {
+    const [large, small] = [await picture('grande.png', 700, 600), await picture('pequena.png', 20, 20)];
+    add('Atum', { imagePath: large });
+    add('Milho', { imagePath: small });
+    add('Sumida', { imagePath: 'media://images/products/sumida.jpg' }); // this file doesn't exist
+    await webMenu.syncCatalogImmediately();
+    const [, tuna, corn, lost] = there.catalogue!.categories[0]!.products;
+    expect(tuna).toMatchObject({ imageUrl: large });
+    const { format, width, height } = await sharp(Buffer.from(tuna!.imageBase64!, 'base64')).metadata();
+    expect({ format, width, height }).toEqual({ format: 'jpeg', width: 512, height: 512 });
+    expect((await sharp(Buffer.from(corn!.imageBase64!, 'base64')).metadata()).format).toBe('png');
     expect(lost).toMatchObject({ imageBase64: null });
   });
 

@@ -49,20 +49,36 @@ test.each([
   },
 );
 
-test('each marketplace has its own payout, which includes each order paid online once, minus the fees', () => {
-  const early = { ...CONFIG, anticipationEnabled: true };
+test('an order that is processed twice is only once in the payout', () => {
   const first = order();
-  for (const each of [first, order({ total: 50 }), first]) financialService.processIFoodOnlineOrder(each, early);
-  financialService.processNinefoodOnlineOrder(order({ source: '99food', paymentMethod: '99food_online' }), early);
-  financialService.processIFoodOnlineOrder(order({ paymentMethod: 'dinheiro' }), early);
+  for (const each of [first, order({ total: 50 }), first]) financialService.processIFoodOnlineOrder(each, CONFIG);
+  expect(payouts()).toMatchObject([{ amount: 150 }]);
+  expect(db.select().from(financialRecordItems).all()).toHaveLength(2);
+});
 
+test('the marketplace’s fees are taken off the payout', () => {
+  const early = { ...CONFIG, anticipationEnabled: true };
+  for (const total of [100, 50]) financialService.processIFoodOnlineOrder(order({ total }), early);
+  expect(payouts()).toMatchObject([{ amount: 150, netAmount: expect.closeTo(83.528 * 1.5, 9) as number }]);
+  const [first] = db.select().from(financialRecordItems).all();
+  expect(first).toMatchObject({ commissionFee: 12, onlinePaymentFee: 3.2 });
+});
+
+test('an iFood order that the customer pays in cash isn’t in a payout', () => {
+  financialService.processIFoodOnlineOrder(order({ paymentMethod: 'dinheiro' }), CONFIG);
+  expect(payouts()).toEqual([]);
+});
+
+test('iFood’s and 99Food’s orders are in separate payouts', () => {
+  for (const total of [100, 50]) {
+    financialService.processIFoodOnlineOrder(order({ total }), CONFIG);
+    const ninefoodOrder = order({ total, source: '99food', paymentMethod: '99food_online' });
+    financialService.processNinefoodOnlineOrder(ninefoodOrder, CONFIG);
+  }
   expect(payouts()).toMatchObject([
-    { integrationId: 'ifood', amount: 150, netAmount: expect.closeTo(83.528 * 1.5, 9) as number },
-    { integrationId: 'ninefood', amount: 100 },
+    { integrationId: 'ifood', amount: 150 },
+    { integrationId: 'ninefood', amount: 150 },
   ]);
-  const lines = db.select().from(financialRecordItems).all();
-  expect(lines).toHaveLength(3);
-  expect(lines[0]).toMatchObject({ commissionFee: 12, onlinePaymentFee: 3.2 });
   const names = db
     .select()
     .from(cashCategories)
@@ -72,21 +88,32 @@ test('each marketplace has its own payout, which includes each order paid online
   expect(new Set(names).size).toBe(names.length);
 });
 
-test('a refund lowers a payout only until the payout is received; later orders go into a new payout', () => {
-  const [first, second, third] = [order(), order({ total: 50 }), order({ total: 10 })];
-  financialService.processIFoodOnlineOrder(first, CONFIG);
+test('a refund lowers a payout that the restaurant hasn’t received yet', () => {
+  const [first, second] = [order(), order({ total: 10 })];
+  for (const each of [first, second]) financialService.processIFoodOnlineOrder(each, CONFIG);
   lowerPayout(first.id, 80);
+  lowerPayout(second.id, 0);
   expect(payouts()).toMatchObject([{ amount: 80, netAmount: expect.closeTo(84.8 * 0.8, 9) as number }]);
   expect(db.select().from(financialRecordItems).all()).toMatchObject([
     { grossAmount: 80, commissionFee: expect.closeTo(9.6, 9) as number },
   ]);
+});
 
+test('a refund doesn’t change a payout that the restaurant has already received', () => {
+  const first = order();
+  financialService.processIFoodOnlineOrder(first, CONFIG);
   financialService.upsertRecord({ id: 1, status: 'paid' });
   lowerPayout(first.id, 60);
-  for (const each of [first, second, third]) financialService.processIFoodOnlineOrder(each, CONFIG);
-  lowerPayout(third.id, 0);
+  expect(payouts()).toMatchObject([{ amount: 100, status: 'paid' }]);
+});
+
+test('after the restaurant has received a payout, new orders go into another one', () => {
+  const [first, second] = [order(), order({ total: 50 })];
+  financialService.processIFoodOnlineOrder(first, CONFIG);
+  financialService.upsertRecord({ id: 1, status: 'paid' });
+  for (const each of [first, second]) financialService.processIFoodOnlineOrder(each, CONFIG);
   expect(payouts()).toMatchObject([
-    { amount: 80, status: 'paid' },
+    { amount: 100, status: 'paid' },
     { amount: 50, status: 'pending' },
   ]);
 });

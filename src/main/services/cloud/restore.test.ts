@@ -198,7 +198,7 @@ test('replacing our menu by the cloud’s keeps the recipe, stock and iFood item
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
-test("if this computer's menu is kept, its dishes get missing descriptions and pictures from the cloud", () => {
+test('if staff keep the menu on this computer at sign-in, it gets missing descriptions and pictures from the cloud', () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });
@@ -230,10 +230,14 @@ test('restored dishes get their old ids back, unless an ingredient has the id no
   expect(numbers.at(-1)!.categoryId).toBe(40);
 });
 
-test('a cloud copy without a menu leaves our menu unchanged, and one with an empty menu deletes our dishes', () => {
+test('a restore from the cloud keeps our dishes if the cloud has stored no menu', () => {
   restoreFromCloud(menu({}));
   restoreFromCloud({ digitalMenuConfig: {} });
   expect(db.select().from(products).all()).toHaveLength(1);
+});
+
+test('a restore from the cloud deletes our dishes if the menu in the cloud is empty', () => {
+  restoreFromCloud(menu({}));
   restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [] });
   expect(db.select().from(products).all()).toEqual([]);
 });

@@ -45,10 +45,12 @@ test.each([
   },
 );
 
-test('looking up a postal code fails if neither directory responds, and an invalid code is refused without a request', async () => {
+test('looking up a postal code fails if neither directory responds', async () => {
+  await expect(directories({}).codes.find('01310100')).rejects.toThrow('não responderam');
+});
+
+test('an invalid postal code is refused without a request to the directories', async () => {
   const { codes, asked } = directories({});
-  await expect(codes.find('01310100')).rejects.toThrow('não responderam');
-  asked.length = 0;
   for (const given of ['../../x', '1234567', 1310100, undefined])
     await expect(codes.find(given)).rejects.toThrow('8 dígitos');
   expect(asked).toEqual([]);

@@ -50,7 +50,8 @@ async function entries(request: EntriesRequest = JANUARY) {
   return answer;
 }
 
-test('the books of a month list its records, expenses and sales by local date, and count each sale once', async () => {
+/** Adds records, expenses and sales, of which only some belong into the books of January. */
+async function fillBooks() {
   await save({ type: 'payable', description: 'Aluguel', amount: 1000, dueDate: '2026-01-05' });
   await save({ type: 'payable', description: 'Luz', amount: 200, dueDate: '2026-02-05' });
   const payroll = category('Vales', 'expense');
@@ -60,7 +61,6 @@ test('the books of a month list its records, expenses and sales by local date, a
       .values({ sessionId, type: 'cashout', amount: 30, categoryId: payroll, createdAt: LAST_EVENING, ...fields })
       .run();
   [{}, { categoryId: null }, { cancelled: true }, { type: 'cashin' as const }].forEach(spend);
-  expect(db.select().from(cashCategories).all()).toHaveLength(1);
 
   const sold = sell();
   sell({ createdAt: '2026-02-01T03:00:00.000Z' });
@@ -78,14 +78,32 @@ test('the books of a month list its records, expenses and sales by local date, a
     anticipationDays: 0,
     anticipationFeePercent: 0,
   });
+  return { sold, payroll };
+}
 
-  const { records, dreData, totals, debug, withoutPayout } = await entries();
+test('the books of a month list its records, expenses and sales by their local date', async () => {
+  const { sold } = await fillBooks();
+  const { records, debug } = await entries();
   expect(records).toMatchObject([
     { id: 1, description: 'Aluguel', netAmount: 1000 },
     { id: 'cm_2', description: 'Despesa de caixa', amount: 30, dueDate: '2026-01-31', status: 'paid', fromCash: true },
     { id: `ord_${sold.id}`, description: `Venda PDV #${sold.id} (Pix)`, dueDate: '2026-01-31', fromOrders: true },
   ]);
   expect(debug).toEqual({ ...JANUARY, fromDb: 1, fromCash: 1, fromOrders: 1 });
+
+  const february = await entries({ startDate: '2026-02-01', endDate: '2026-02-28' });
+  expect(february.records).toMatchObject([
+    { integrationId: 'ninefood', netAmount: 9 },
+    { id: 2 },
+    { fromOrders: true },
+  ]);
+  expect((await entries({})).records.map(({ id }) => id)).toEqual([3, 2, 1]);
+  expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 2 });
+});
+
+test('the income statement leaves out sales that are unpaid, cancelled or paid through a marketplace', async () => {
+  const { payroll } = await fillBooks();
+  const { dreData, totals } = await entries();
   expect(dreData).toEqual({
     revenues: [{ id: expect.any(Number) as number, name: 'Vendas PDV / Caixa', total: 10 }],
     expenses: [
@@ -96,19 +114,14 @@ test('the books of a month list its records, expenses and sales by local date, a
     totalExpenses: 1030,
   });
   expect(totals).toEqual({ totalReceivables: 10, totalPayables: 1030, netBalance: -1020 });
-  expect(withoutPayout).toEqual([
+});
+
+test('the books show the total of the online sales that aren’t in a payout yet, for each marketplace', async () => {
+  await fillBooks();
+  expect((await entries()).withoutPayout).toEqual([
     { source: '99food', total: 7 },
     { source: 'ifood', total: 10 },
   ]);
-
-  const february = await entries({ startDate: '2026-02-01', endDate: '2026-02-28' });
-  expect(february.records).toMatchObject([
-    { integrationId: 'ninefood', netAmount: 9 },
-    { id: 2 },
-    { fromOrders: true },
-  ]);
-  expect((await entries({})).records.map(({ id }) => id)).toEqual([3, 2, 1]);
-  expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 2 });
 });
 
 test('the entries in the books are loaded page by page, and each page comes with the sums of the whole period', async () => {
@@ -184,7 +197,8 @@ test('the income statement shows a category whose total is negative', async () =
   expect(dreData).toMatchObject({ revenues: [{ name: 'Eventos', total: -30 }], totalRevenues: -30, expenses: [] });
 });
 
-test("a marketplace's payout lists its orders, and this list is deleted together with the payout", async () => {
+/** Adds a payout by iFood that contains one order. */
+function addPayout(): void {
   const order = sell({
     source: 'ifood',
     paymentMethod: 'ifood_online',
@@ -198,31 +212,45 @@ test("a marketplace's payout lists its orders, and this list is deleted together
     anticipationEnabled: false,
     anticipationDays: 0,
   });
+}
+
+test('a marketplace’s payout lists its orders with their fees', async () => {
+  addPayout();
   expect(await ask('financial:getRecordItems', { recordId: 1 })).toMatchObject({
     items: [{ item: { grossAmount: 10, commissionFee: 1.2 }, orderExternalId: 'abc', orderCustomerName: 'Bia' }],
   });
   expect(await ask('financial:getRecordItems', { recordId: 'ord_1' })).toEqual({ success: true, items: [] });
+});
+
+test('deleting a marketplace’s payout also deletes its list of orders', async () => {
+  addPayout();
+  expect(db.select().from(financialRecordItems).all()).toHaveLength(1);
   await ask('financial:deleteRecord', { id: 1 });
   expect(db.select().from(financialRecordItems).all()).toEqual([]);
 });
 
-test('an exported income statement escapes names as HTML, and an invalid date cannot make it write to another folder', async () => {
-  vi.mocked(system.openPath).mockResolvedValue();
+const STATEMENT: StatementExport = {
+  startDate: '2026-01-01',
+  endDate: '',
+  dreData: {
+    revenues: [{ id: 1, name: 'Pão & <b>Café</b>', total: 250 }],
+    expenses: [],
+    totalRevenues: 1000,
+    totalExpenses: 0,
+  },
+  totalReceivables: 1000,
+  totalPayables: 2234.5,
+  netBalance: -1234.5,
+};
+
+function exportStatement(startDate = STATEMENT.startDate) {
   vi.mocked(system.documentsFolder).mockResolvedValue(`${process.env.ZARNFOOD_DATA}/Área de José`);
-  const statement: StatementExport = {
-    startDate: '2026-01-01',
-    endDate: '',
-    dreData: {
-      revenues: [{ id: 1, name: 'Pão & <b>Café</b>', total: 250 }],
-      expenses: [],
-      totalRevenues: 1000,
-      totalExpenses: 0,
-    },
-    totalReceivables: 1000,
-    totalPayables: 2234.5,
-    netBalance: -1234.5,
-  };
-  const answer = await ask<{ filePath: string }>('financial:exportDre', statement);
+  return ask<{ filePath: string }>('financial:exportDre', { ...STATEMENT, startDate });
+}
+
+test('an income statement is exported as an HTML page, in which special characters are escaped', async () => {
+  vi.mocked(system.openPath).mockResolvedValue();
+  const answer = await exportStatement();
   if (!answer.success) throw new Error(answer.error);
   expect(answer.filePath).toMatch(/Área de José.DRE_2026-01-01_a_\.html$/);
   expect(system.openPath).toHaveBeenCalledWith(answer.filePath);
@@ -231,12 +259,17 @@ test('an exported income statement escapes names as HTML, and an invalid date ca
     expect(page).toContain(text);
   }
   expect(page).toContain('color:#dc2626">-R$\u00a01.234,50');
-
-  // If no program can open the page, it is exported anyway.
-  vi.mocked(system.openPath).mockRejectedValueOnce(new Error('xdg-open'));
-  expect(await ask('financial:exportDre', statement)).toEqual({ ...answer, isOpen: false });
-
-  for (const startDate of ['31/01/2026', '../../x', '2026-01-01/../x']) {
-    expect(await ask('financial:exportDre', { ...statement, startDate })).toMatchObject({ success: false });
-  }
 });
+
+test('an income statement is exported even if no program can open the page', async () => {
+  vi.mocked(system.openPath).mockRejectedValueOnce(new Error('xdg-open'));
+  const filePath = expect.stringContaining('DRE_2026-01-01') as string;
+  expect(await exportStatement()).toEqual({ success: true, filePath, isOpen: false });
+});
+
+test.each(['31/01/2026', '../../x', '2026-01-01/../x'])(
+  'an income statement isn’t exported if its start date is invalid: %s',
+  async (startDate) => {
+    expect(await exportStatement(startDate)).toMatchObject({ success: false });
+  },
+);

@@ -71,7 +71,7 @@ test('if the customer asks again after a refusal, the same dispute is opened aga
   expect(ifoodService.countPendingDisputes()).toEqual({ pending: 1, resolvedUnread: 0 });
 });
 
-test('accepting a cancellation puts the goods back into the stock, and iFood gets no second request to cancel', async () => {
+test('when staff accept a cancellation, the order’s goods are put back into the stock', async () => {
   const categoryId = db.insert(categories).values({ name: 'C' }).returning().get().id;
   const pizza = { categoryId, name: 'Pizza', price: 50, manageStock: true, stockQuantity: 5 };
   const productId = db.insert(products).values(pizza).returning().get().id;
@@ -81,10 +81,15 @@ test('accepting a cancellation puts the goods back into the stock, and iFood get
   expect(stock()).toBe(4);
 
   ask({ action: 'CANCELLATION' });
+  await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action: 'accept' });
+  expect(stock()).toBe(5);
+});
+
+test('when staff accept a cancellation, iFood is only told that, and gets no request to cancel the order', async () => {
+  ask({ action: 'CANCELLATION' });
   const announced = recordAnnouncements();
   await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action: 'accept' });
   expect(order()).toMatchObject({ status: 'cancelled', externalCancellationRequested: false });
-  expect(stock()).toBe(5);
   expect(asked).toEqual([{ request: 'POST /order/v1.0/disputes/d/accept', body: { reason: 'OTHER_REASONS' } }]);
   expect(announced.map(({ event }) => event)).toEqual(expect.arrayContaining(['orders:updated', 'disputes:updated']));
 });

@@ -61,6 +61,7 @@ const queued = () =>
     .all()
     .map(({ platform, entityType, entityId }) => `${platform} ${entityType} ${entityId}`);
 const itemAt = (name: string) => peer.catalog.items.find((item) => item.name === name)!;
+const dishNamed = (name: string) => menuService.getProducts().find((product) => product.name === name)!;
 
 describe('downloading', () => {
   beforeEach(() => {
@@ -224,31 +225,40 @@ describe('downloading', () => {
   });
 });
 
-test('a code that two items have at iFood is given to only one of our dishes, and codes typed in ZarnFood are sent to iFood', async () => {
+test('if two items have the same code at iFood, only one of our dishes gets it', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
   await catalog.downloadCatalogFromIfood();
-  const [margherita, guarana, calabresa] = ['Margherita', 'Guaraná 2L', 'Calabresa'].map(
-    (name) => menuService.getProducts().find((product) => product.name === name)!.id,
-  ) as [number, number, number];
   expect(announced).toContainEqual({
     event: 'notification:new',
     payload: expect.objectContaining({
       message: expect.stringContaining('com Calabresa. Se precisar, dê outro código a Guaraná'),
     }),
   });
-  menuService.updateProduct({ id: margherita, externalCode: 'PIZ-MAR' });
+  const [guarana, calabresa] = ['Guaraná 2L', 'Calabresa'].map((name) => dishNamed(name).id) as [number, number];
+  for (const id of [guarana, calabresa]) await catalog.syncProduct(id);
+  expect(itemAt('Calabresa').externalCode).toBe('PIZ-CAL');
+  expect(itemAt('Guaraná 2L').externalCode).toBe(String(guarana));
+});
+
+test('a code that staff type for a dish in ZarnFood is sent to iFood', async () => {
+  peer.catalog.fillWithSample();
   await catalog.downloadCatalogFromIfood();
-  for (const id of [margherita, guarana, calabresa]) await catalog.syncProduct(id);
-  expect(Object.fromEntries(peer.catalog.items.map(({ name, externalCode }) => [name, externalCode]))).toEqual({
-    Calabresa: 'PIZ-CAL',
-    'Guaraná 2L': String(guarana),
-    Margherita: 'PIZ-MAR',
-  });
-  peer.catalog.categories = []; // staff have deleted the whole menu at iFood
+  const { id } = dishNamed('Margherita');
+  menuService.updateProduct({ id, externalCode: 'PIZ-MAR' });
+  await catalog.downloadCatalogFromIfood(); // doesn't bring back the old code
+  await catalog.syncProduct(id);
+  expect(itemAt('Margherita').externalCode).toBe('PIZ-MAR');
+});
+
+test('a dish keeps its code in ZarnFood if staff have deleted iFood’s menu and upload ours again', async () => {
+  addCategory('Pizzas');
+  const { id } = add({ externalCode: 'PIZ-MAR' });
   await catalog.syncLocalToIfood();
-  expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
+  peer.catalog.categories = [];
+  await catalog.syncLocalToIfood();
+  expect(menuService.getProduct(id)!.externalCode).toBe('PIZ-MAR');
 });
 
 test.each([
@@ -275,7 +285,7 @@ test.each([
 );
 
 describe('uploading', () => {
-  test('an upload replaces iFood’s menu with ours, and a second upload updates the same items', async () => {
+  test('an upload replaces iFood’s menu with ours', async () => {
     peer.catalog.fillWithSample();
     const [pizzas, off] = [addCategory('PIZZAS'), addCategory('Doces', false)];
     const picture = saveImageWithHash(Buffer.from('foto'), 'products', '.png');
@@ -317,25 +327,47 @@ describe('uploading', () => {
       { name: 'Só no balcão', status: 'UNAVAILABLE' },
     ]);
     expect(ifood.get()!.lastSyncAt).toBeTruthy();
+  });
 
+  test('a second upload updates the items that the first one created', async () => {
+    addCategory('Pizzas');
+    for (const name of ['Margherita', 'Calabresa']) add({ name });
+    await catalog.syncLocalToIfood();
     const ids = peer.catalog.items.map(({ id }) => id);
+    expect(ids).toHaveLength(2);
     await catalog.syncLocalToIfood();
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('photos that only iFood has stay there, and a photo removed in ZarnFood is also removed at iFood', async () => {
+  test('if a dish has a photo only at iFood, an upload keeps the photo', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
-    const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
-    const [photoAtIfood, other] = photos();
+    const photoAtIfood = itemAt('Margherita').imagePath;
+    expect(photoAtIfood).toBeTruthy();
     add();
-    const { id } = add({ name: 'Calabresa', imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     await catalog.autoMatchCatalog();
     await catalog.syncLocalToIfood();
-    expect(photos()).toEqual([photoAtIfood, expect.not.stringMatching(other!)]);
+    expect(itemAt('Margherita').imagePath).toBe(photoAtIfood);
+  });
+
+  test('a photo that staff remove in ZarnFood is also removed at iFood', async () => {
+    addCategory('Pizzas');
+    const { id } = add({ imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
+    await catalog.syncLocalToIfood();
+    expect(itemAt('Margherita').imagePath).toMatch(/^pictures/);
     menuService.updateProduct({ id, imagePath: null });
     await catalog.syncChange(id);
-    expect(photos()).toEqual([photoAtIfood, '']);
+    expect(itemAt('Margherita').imagePath).toBe('');
+  });
+
+  test('a dish’s photo in ZarnFood replaces the one that iFood has', async () => {
+    peer.catalog.fillWithSample();
+    addCategory('Pizzas');
+    const photoAtIfood = itemAt('Calabresa').imagePath;
+    add({ name: 'Calabresa', imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
+    await catalog.autoMatchCatalog();
+    await catalog.syncLocalToIfood();
+    expect(itemAt('Calabresa').imagePath).not.toBe(photoAtIfood);
   });
 
   test('option groups of the same name stay separate when they are uploaded and downloaded again', async () => {
@@ -501,13 +533,23 @@ describe('single products', () => {
     ]);
   });
 
-  test('switching off a sold-out option at iFood is retried if iFood is busy, and fails if iFood is down', async () => {
+  /** Sells out the option of a dish that iFood already has. Returns the dish's id. */
+  async function sellOutOption(): Promise<number> {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, available: false });
+    return id;
+  }
+
+  test('if iFood is busy, switching off a sold-out option is retried', async () => {
+    const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, { status: 429 }, 1);
     await catalog.syncProduct(id);
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.status).toBe('UNAVAILABLE');
+  });
+
+  test('if iFood is down, sending a dish with a sold-out option fails', async () => {
+    const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, 'fail');
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
   });
@@ -613,25 +655,25 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise when the sync queue is sent', async () => {
-    const sellOut = { productIds: [margherita], active: false };
-    const [ours, other] = [itemAt('Margherita'), itemAt('Calabresa')];
-    ours.externalCode = 'PIZ-MAR';
-    expect(await catalog.adjustProductsStatus(sellOut)).toEqual({ success: true });
-    expect(ours.status).toBe('UNAVAILABLE');
+  test('a dish that staff put off sale goes off sale at iFood at once', async () => {
+    itemAt('Margherita').externalCode = 'PIZ-MAR';
+    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
+    expect(states().Margherita).toBe('UNAVAILABLE');
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
     menuService.updateProduct({ id: calabresa, price: 51 });
     // Margherita is sent last, because iFood has just received its new status.
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]);
+  });
 
-    // At iFood, Margherita has Calabresa's id as its code. Calabresa must not go off sale instead of Margherita.
-    for (const externalCode of [String(margherita), String(calabresa)]) {
-      Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
-      Object.assign(other, { externalCode, status: 'AVAILABLE' });
-      expect(await catalog.adjustProductsStatus(sellOut)).toEqual({ success: true });
-      await catalog.syncChange(margherita);
-      expect(states()).toEqual({ Margherita: 'UNAVAILABLE', Calabresa: 'AVAILABLE' });
-    }
+  test.each([
+    ['Calabresa has Margherita’s', () => margherita],
+    ['Calabresa has the same one', () => calabresa],
+  ])('if Margherita has Calabresa’s code at iFood, only Margherita goes off sale: %s', async (_, codeOfCalabresa) => {
+    Object.assign(itemAt('Margherita'), { externalCode: String(calabresa), status: 'AVAILABLE' });
+    Object.assign(itemAt('Calabresa'), { externalCode: String(codeOfCalabresa()), status: 'AVAILABLE' });
+    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
+    await catalog.syncChange(margherita);
+    expect(states()).toEqual({ Margherita: 'UNAVAILABLE', Calabresa: 'AVAILABLE' });
   });
 
   test.each([
