@@ -106,7 +106,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const dispute = findDispute(settlement.disputeId);
   // Some disputes are accepted automatically if the restaurant doesn't answer in time.
   const isAcceptedLate = status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION';
-  // If staff have accepted the dispute in ZarnFood, the refund is booked already, and this doesn't book it again.
+  // If staff have accepted the dispute in ZarnFood, the refund is booked already, and isn't booked again.
   if (dispute && (status === 'ACCEPTED' || isAcceptedLate))
     applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(

@@ -191,8 +191,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these two reasons, iFood has opened a dispute, and staff are notified of the dispute anyway. They are only
-  // notified of the failed cancellation, too, if the order was restored in ZarnFood, because the kitchen must know.
+  // For these two reasons, iFood has opened a dispute, and staff get a notice of the dispute. They only get a second
+  // notice about the failed cancellation if the order was restored in ZarnFood, because the kitchen must know that.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';

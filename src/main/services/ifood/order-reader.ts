@@ -82,7 +82,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // Only for an order that was partly paid online: the paid part. If everything was paid online, this is 0, and
+      // The paid part of an order that was partly paid online. If everything was paid online, this is 0, and
       // `paymentStatus` is "paid".
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,

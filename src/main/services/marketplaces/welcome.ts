@@ -22,7 +22,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   // Staff may have set prices for this marketplace before its first store was paired. Those prices are sent to the
-  // first store. A store that replaces another one keeps its own prices.
+  // first store (`isNew`). A store that replaces another one keeps its own prices.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

@@ -18,7 +18,7 @@ import { isOnTheMenu } from './on-the-menu';
 
 /**
  * Finds the dish that has this code. The dish `productId` is left out. Marketplaces use a dish's id as its code if it
- * has none. Such an id isn't found here, because staff may still give it to another dish as its code.
+ * has none. Such ids are ignored, because staff may still give them to other dishes as codes.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;

@@ -76,8 +76,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just received the new prices or statuses, so the sync queue sends these dishes last. After new prices,
-    // dishes that are off sale keep their place in the queue: iFood may not have received their status yet.
+    // iFood has just received the new prices or statuses, so the sync queue sends these dishes last. If only
+    // prices were sent, dishes that are off sale keep their place: iFood may not know yet that they are off sale.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',

@@ -80,8 +80,8 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood is to be on sale. If staff switch off a category, the items in it stay on sale,
- * because iFood's category is switched off as a whole. Only an item that iFood lists in another category goes off sale.
+ * True if the dish's item at iFood is to be on sale. If our category is off sale, iFood's category is switched off as a
+ * whole, and its items keep their status. Only an item that iFood lists in another category must go off sale itself.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&

@@ -27,7 +27,7 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
     // If staff have renamed our group, iFood still has it under its old name. It is found by an option that exists only
-    // at iFood, because our group's id is stored for such an option.
+    // at iFood, because `onlyAtIfood` contains our group's id for such an option.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -46,7 +46,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // If staff have deleted a group in ZarnFood, it is also deleted at iFood, with all its options.
+    // A group with an id that we have computed comes from ZarnFood. Staff have deleted or renamed it since, so the old
+    // group isn't sent back, and iFood deletes it.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });

@@ -32,7 +32,8 @@ export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: P
 
 /**
  * Returns the price to store for one marketplace alone. `general` holds our general price, and may also hold a former
- * one. If the marketplace lists one of these, the result is null: it then gets each later change of the general price.
+ * one. If the marketplace lists one of these, the result is null, and the marketplace gets each later change of the
+ * general price.
  */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;

@@ -156,7 +156,8 @@ export class ProductWriter {
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
-    // If the marketplace lists the set price, it stays set, even if the general price is the same.
+    // If the marketplace already lists the price that is set for it, this price stays set, even if it is the same as
+    // the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
     // A price change that is still to be sent is newer than the marketplace's price, if the product was matched before.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
