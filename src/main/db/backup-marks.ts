@@ -7,8 +7,8 @@ import type Database from 'better-sqlite3';
  * is in the backup, too. When a backup is restored, its last mark is looked up in this computer's database. If the mark
  * is found, the backup is an earlier copy of this database.
  *
- * Restoring another computer's backup may change the ids of rows. The column `numbers` beside each mark says how the
- * ids have changed since that backup was made. It is null if nothing has changed.
+ * The ids in this computer's database may change when another computer's backup is restored. The column `numbers` of a
+ * mark says how the ids have changed since the mark was stored. It is null if nothing has changed.
  */
 
 /**
@@ -46,7 +46,7 @@ export function addBackupMark(database: Database.Database): void {
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  // Only an empty backup has no mark. Its ids can't clash with those of this computer.
+  // Only a backup without any rows has no mark. So there are no ids to compare.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
@@ -62,12 +62,13 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Another computer's backup may have been restored on this one before. Its rows are then in both databases, and must
- * not be copied again. For each such earlier backup, this returns how the ids of its rows in this computer's database
- * (`original`) differ from those in `backup`.
+ * Finds the other computer's backups that were restored on this computer before. Their rows are both in this computer's
+ * database (`original`) and in `backup`, and must not be copied again. Returns for each of these backups how the ids of
+ * its rows in `original` differ from those in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // The condition leaves out earlier backups whose rows have got new ids in `backup`: the offsets don't fit these ids.
+  // The offsets in `original.numbers` lead to the ids that the rows had in the earlier backup. So the condition selects
+  // only backups whose rows still have these ids in `backup`: the two numbers for `orders` are equal, or both missing.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -82,8 +83,8 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 /**
  * Updates the marks in `backup`, which now contains the rows of two computers. Those of this computer have got new ids
  * (`offsets`).
- * - The other computer's marks get the value `{}`, so that restoring one of its backups again doesn't undo this
- *   computer's sales.
+ * - The other computer's marks get the value `{}`. If one of its backups is restored again, `compareWithBackup` then
+ *   returns `joined`, and this computer's sales are kept.
  * - This computer's marks are added, with the change of the ids. If one of its own backups is restored later, the rows
  *   get their old ids back.
  */
@@ -100,7 +101,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
       // For example, order 8 now becomes order 158, and it was order 3 in the marked backup. So order 158 is order 3 of
-      // that backup. Both changes apply only to ids above their first number, so the higher of the two counts.
+      // that backup. Each offset is valid only for ids above its first number. The combined offset needs both, so it
+      // begins at the higher of the two numbers.
       const last = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });

@@ -85,11 +85,14 @@ function makeMenuPhotosRelative(): void {
   }
 }
 
-/** Converts the path of a file in the data folder. Web addresses and paths of other files are returned unchanged. */
+/** Returns `convert(path)` for a file in the data folder. Web addresses and paths of other files stay unchanged. */
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 
-/** Stores the new paths of the pictures in their rows, and returns the old files that were replaced. */
+/**
+ * Copies the pictures of one table to files that are named after a hash of their content, and stores the paths of these
+ * files in the table. Returns the old files. They are deleted later, unless something else still uses them.
+ */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
   const replaced: string[] = [];

@@ -18,8 +18,8 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  */
 
 /**
- * The tables in which both databases may have the same rows, with the column that holds a row's date. Rows with the
- * same id are the same row only if their dates are equal, too: both computers may have an order 101.
+ * Tables whose rows are compared by id and date, with the name of the date column. The id alone doesn't show that two
+ * rows are the same, because both computers may have an order 101.
  */
 const DATE_COLUMNS = {
   messages: 'sent_at',
@@ -53,9 +53,10 @@ export function copyUnderNewIds(
 }
 
 /**
- * Returns two ids for each table. Rows up to the first id are in both databases, because an earlier backup of the other
- * computer was restored on this one before. Later rows are this computer's own. They get new ids after the second id,
- * which is the last one that the backup has used.
+ * Returns `[lastSharedId, lastUsedId]` for each table:
+ * - This computer's rows up to `lastSharedId` are in the backup, too, because an earlier backup of the other computer
+ *   was restored on this one. These rows aren't copied.
+ * - `lastUsedId` is the last id that the backup has used. This computer's rows after `lastSharedId` get higher ids.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
@@ -83,9 +84,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves the new ids of all this computer's rows, even of rows that weren't copied to the backup. For example, order
- * 7 wasn't copied, so its new id 157 is free. A later sale must not get it: undoing the restore would change 157 back
- * to 7, and there would be two orders 7.
+ * Reserves a new id for each of this computer's rows, even if the row wasn't copied to the backup. For example, new ids
+ * are higher by 150, and order 7 wasn't copied. If a later sale got the free id 157, undoing the restore would change
+ * it to 7. But the old order 7 comes back then, so two orders would have the same id.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -107,8 +108,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
   /**
-   * Gives rows that the backup has, too, their id from the backup. `joinClause` is SQL that finds such rows, such as
-   * `USING (name)`.
+   * Finds this computer's rows that are also in the backup. Their new id is the one that they have in the backup.
+   * `joinClause` says in SQL which rows are the same, for example `USING (name)`.
    */
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id

@@ -39,7 +39,10 @@ import { copyUnderNewIds } from './renumbering';
  */
 const SKIPPED_IDS = 1000;
 
-/** Removes the tasks from a backup that have been done since it was made, such as tickets to print. */
+/**
+ * Prepares the backup's queue of tasks for the restore. Some tasks, such as printing a ticket, may have been done since
+ * the backup was made, and must not be done again.
+ */
 export function dropFinishedTasks(backup: Database.Database): void {
   backup.exec(`
     -- These tickets and messages may have been printed and sent since the backup. Printed again, a ticket would make the
@@ -52,8 +55,8 @@ export function dropFinishedTasks(backup: Database.Database): void {
 }
 
 /**
- * Marks a backup as restored. At the next start, the services then deal with its open chats, its menu and missing
- * pictures.
+ * Stores in the backup that it was restored. The program then hands unfinished chats over to staff at its next start,
+ * sends the restored menu to the marketplaces, and downloads missing pictures from the web menu.
  */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES

@@ -5,8 +5,8 @@ import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
 /**
- * The response to a request. An action can return `success: false` itself if its refusal has more data than an error
- * text.
+ * The response to a request: `success: true` with the action's data, or `success: false` with an error text. An action
+ * that needs more than a text for its refusal can return an object with `success: false` itself.
  */
 type Answer<D extends Data> =
   | Failure

@@ -7,8 +7,8 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // With `remember`, the credentials are saved, and the program signs the user in by itself at its next start. This
-  // applies only to this computer's own windows, not to browsers on the network.
+  // With `remember`, the credentials are saved, so that the window can sign in by itself when the program starts again.
+  // A request from inside the back end has no window, so its credentials aren't saved.
   handle(
     IpcChannel.AUTH_LOGIN,
     ({ window }, credentials) =>

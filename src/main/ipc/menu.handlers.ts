@@ -9,10 +9,6 @@ import { attempt, done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
-/**
- * Registers the requests about the menu. If a request normally returns a record, such as a dish, its errors are thrown.
- * Other requests return `{ success: false, error }`.
- */
 export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_IMPORT_FROM_IMAGE, (_event, { images }) =>
     attempt('Menu', 'Falha ao importar cardápio de imagens', async () => ({

@@ -18,7 +18,7 @@ export function registerZarnZapHandlers(): void {
     attempt(MODULE, 'Erro ao iniciar o WhatsApp', () => zarnZapService.connect()),
   );
 
-  // The back end itself knows whether WhatsApp is connected. This fixed token only satisfies screens that expect one.
+  // The token has no use in the back end. But without one, the screens show that WhatsApp isn't running.
   handle(IpcChannel.ZARNZAP_GET_TOKEN, () => ({ success: true, token: 'native' }) as const);
   handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
     attempt(MODULE, 'Erro ao salvar token', () => zarnZapService.saveToken(token)),

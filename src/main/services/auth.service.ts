@@ -61,10 +61,7 @@ export class AuthService {
     this.cloudWaitMs = cloudWaitMs;
   }
 
-  /**
-   * Signs a user in. With `remember`, the credentials are saved, and the window on this computer signs in with them by
-   * itself.
-   */
+  /** Signs a user in. With `remember`, the credentials are saved for `silentLogin`. */
   async login(email: string, password: string, { remember = true, menu }: LoginOptions = {}): Promise<SignedIn> {
     loggerService.info('Auth', `Login attempt for: ${email}`);
     const identify = () => this.identify(email, password, menu);
@@ -95,8 +92,9 @@ export class AuthService {
       // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // The cloud hasn't received the account's last change yet. So it doesn't know a new e-mail, and would still accept
-    // the former password.
+    // The password is wrong on this computer. Usually the cloud is asked next, because it may have a newer one. That is
+    // skipped if the cloud hasn't received the account's last change yet: it wouldn't know a new e-mail, and would
+    // still accept the former password.
     const hasNewEmail = Boolean(unsent?.formerEmail);
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
@@ -132,7 +130,7 @@ export class AuthService {
     }
   }
 
-  /** Signs in with the credentials that were saved on this computer. */
+  /** Signs in with the saved credentials. The window on this computer calls this when it has no valid session. */
   async silentLogin(): Promise<Outcome<SignedIn>> {
     loggerService.info('Auth', 'Iniciando tentativa de login silencioso...');
     const saved = savedSignIn.read();

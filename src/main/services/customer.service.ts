@@ -61,7 +61,6 @@ export class CustomerService {
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
-  /** Gives a customer a name if they have none yet. */
   nameIfUnnamed(known: Customer, name: string | null): Customer {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }

@@ -185,8 +185,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // An order from these messages may exist already: after it was placed, the program ended, or the answer couldn't be
-  // sent. If that order can't be changed any more, the customer is told so, and no second order is placed.
+  // After a power cut, the same messages are answered again, although their order may have been placed already. If that
+  // order can't be changed any more, the customer is told so, and no second order is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

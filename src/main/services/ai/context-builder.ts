@@ -102,8 +102,8 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * Reads the last messages of the chat, without the unanswered ones. Some of those are the question that the AI model
- * must answer now, which isn't part of the history. The others are for the staff.
+ * Reads the last messages of the chat, except the customer's unanswered ones. The AI model gets these separately, as
+ * its question, or they are left to the staff.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const latest = db

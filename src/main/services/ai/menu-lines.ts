@@ -14,8 +14,9 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const options = line.extras?.length ? optionsOf(product.id) : [];
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
-    // Options of the same name may have different prices: a combo's first drink is free, the second isn't. The line's
-    // price is right if one of them has it.
+    // Options of the same name may have different prices: a combo's first drink is free, the second isn't. The line
+    // keeps its price if one of them has it. Otherwise nothing tells which one is meant, and the last one's price is
+    // taken.
     if (prices.includes(price)) return price;
     return prices.at(-1) ?? price;
   };

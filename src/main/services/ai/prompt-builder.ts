@@ -8,8 +8,8 @@ import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /**
- * What the model is told, in the form that the central server expects. The instructions that the server gives the model
- * refer to these fields, so none may be renamed, reordered or written in another way.
+ * What the model is told. The central server adds instructions that refer to these fields. So their names, their order
+ * and the format of their values must not change.
  */
 export interface ContextData {
   aiBotName: string;

@@ -31,8 +31,8 @@ export const findUserById = (id: number): User | undefined => db.select().from(u
 export const hasUsers = (): boolean => db.select({ id: users.id }).from(users).limit(1).get() !== undefined;
 
 /**
- * The cloud's part of a sign-in. If the cloud can't be reached or takes long, the sign-in succeeds without it. If the
- * account is changed on this computer while the cloud is answering, that change stays.
+ * The cloud's part of a sign-in. If the account is changed on this computer while the cloud is answering, that change
+ * stays.
  */
 export class CloudSignIn {
   private readonly central: CentralServer;

@@ -9,8 +9,8 @@ import { loggerService } from '../logger.service';
 const callerAddress = new AsyncLocalStorage<string>();
 
 /**
- * Runs `answer` for a request from the network, and counts wrong PINs and passwords in that request for the sender's IP
- * address. In other requests, they are counted for the window on this computer.
+ * Runs the handler (`answer`) of a request from the network. If the handler is sent a wrong PIN or password, that
+ * counts as a mistake of the sender's IP address. All other mistakes count for the window on this computer.
  */
 export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
   callerAddress.run(address, answer);
@@ -96,7 +96,9 @@ export class GuessGuard {
 }
 
 function countMistake(caller: Caller, address: string, longestWait: number): void {
-  const now = Math.ceil(performance.now()); // with fractions, a rounding error could count as one more mistake
+  // Rounded to whole milliseconds, because the division below could otherwise have a rounding error, and `mistakes`
+  // would be too high by one.
+  const now = Math.ceil(performance.now());
   caller.forgottenAt = Math.max(caller.forgottenAt, now) + FORGOTTEN_AFTER_MS;
   const mistakes = Math.ceil((caller.forgottenAt - now) / FORGOTTEN_AFTER_MS);
   if (mistakes >= FREE_MISTAKES) {

@@ -51,7 +51,7 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);
-    // Successful checks aren't logged: each phone on the network sends one every few seconds.
+    // Success isn't logged, because the token of each phone on the network is checked every few seconds.
     if (user) return { valid: true, user };
     loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
   } catch (error) {
@@ -88,7 +88,7 @@ function findTeamMember(memberId: number) {
 }
 
 /**
- * Returns a short hash of a stored password or PIN hash. The token holds it as `signedInBy`: when the password or PIN
- * changes, it no longer matches, and the token ends.
+ * Returns the value of `signedInBy` in a session token. It is computed from the stored hash of the user's password or
+ * PIN. When that changes, the token's value no longer matches, and the token becomes invalid.
  */
 const fingerprint = (hash: string): string => createHash('sha256').update(hash).digest('base64url').slice(0, 16);

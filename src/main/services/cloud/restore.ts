@@ -100,7 +100,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     restoreMenu(menu.data.map(readCategory));
     // The web menu is uploaded again, because some products have new ids, and web orders refer to products by id.
     enqueueMenuFor('digital_menu');
-    // An account that never had a menu returns one without dishes. Then nothing has changed for the marketplaces.
+    // An account that never had a menu returns one without dishes. Then no dish needs to be matched with a
+    // marketplace's menu.
     if (!menu.data.some((category) => category.products?.length)) return;
     // 99Food's menu still has the ids of the replaced dishes. Deleting `lastSyncAt` marks it as not yet matched with
     // our menu.
@@ -177,8 +178,8 @@ function firstFee(fees: unknown): number | undefined {
 }
 
 /**
- * Describes the web menu for `matchDishes`. Its ids may come from another computer, where they mean other dishes. So
- * `tieOf` returns no id, and dishes are matched by their names.
+ * Describes the web menu for `matchDishes`. Dishes are matched by their names, not by their ids, because the ids on the
+ * web menu may come from another computer, where they mean other dishes.
  */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 

@@ -4,9 +4,9 @@ import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addr
 import { identityText, withEntries } from '@shared/utils/changes';
 
 /**
- * Returns the delivery address for an order in a chat. This is `said`, the address that was named in the chat. If none
- * was named, or staff have removed it from the customer's stored addresses (`known`), the customer's default address is
- * returned.
+ * Returns the delivery address for an order in a chat: the address that the customer named in the chat (`said`), or
+ * else their default address. An address that staff have removed from the customer's stored ones (`known`) doesn't
+ * count.
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));

@@ -23,7 +23,7 @@ import { loggerService } from '../logger.service';
 import { ENDLESS_LOGS } from '../logging/log-files';
 import { deleteChats } from '../whatsapp/history';
 
-/** What stays of an order's notes: the order's number at its marketplace, such as "[IFOOD #1234]". */
+/** The part of an order's notes that isn't erased: the order's number at its marketplace, such as "[IFOOD #1234]". */
 const marketplaceNumber = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
 /**

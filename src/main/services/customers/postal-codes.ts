@@ -3,12 +3,14 @@ import { Refusal } from '@main/utils/errors';
 import type { PostalAddress } from '@shared/types/postal-address';
 import { z } from 'zod';
 
-/** The timeout of each directory. It is short, so that the second one is asked soon if the first one hangs. */
+/**
+ * The timeout of a request. It is short, so that the second postal code service is asked soon if the first one hangs.
+ */
 const TIMEOUT_MS = 6_000;
 
 const text = z.string().nullish();
 
-/** The first directory's response for a postal code. If the code is unknown, `erro` is true or "true". */
+/** The first service's response for a postal code. If the code is unknown, `erro` is true or "true". */
 const viaCepReply = z.object({
   erro: z.unknown().optional(),
   logradouro: z.string(),
@@ -20,8 +22,8 @@ const viaCepReply = z.object({
 const brasilApiReply = z.object({ street: z.string().nullable(), neighborhood: text, city: text, state: text });
 
 /**
- * Finds the address of a postal code in two public directories. The second one is asked if the first one doesn't know
- * the code or doesn't respond.
+ * Finds the address of a postal code with two public web services. The second one is asked if the first one doesn't
+ * know the code or doesn't respond.
  */
 export class PostalCodes {
   private readonly fetch: typeof globalThis.fetch;
@@ -30,7 +32,7 @@ export class PostalCodes {
     this.fetch = fetch;
   }
 
-  /** Resolves to null if the code is unknown. Rejects if neither directory can be reached. */
+  /** Resolves to null if the code is unknown. Rejects if neither service can be reached. */
   async find(postalCode: unknown): Promise<PostalAddress | null> {
     if (typeof postalCode !== 'string' || !/^\d{8}$/.test(postalCode)) throw new Refusal('O CEP deve conter 8 dígitos');
     const first = await this.askViaCep(postalCode).catch(() => undefined);
@@ -59,7 +61,7 @@ export class PostalCodes {
     return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
   }
 
-  /** Reads a response whatever its HTTP status: for an unknown code one directory answers 200, the other 404. */
+  /** Reads a response whatever its HTTP status: for an unknown code, one service answers 200, the other 404. */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return response.json();

@@ -40,8 +40,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Matches all orders that hold money of their own. If a table's guests have paid the whole bill in parts, the table's
- * orders have a total of 0, because the money is in the rows of these payments.
+ * Matches all orders except those of a table whose guests have paid the whole bill in parts. Such orders have a total
+ * of 0, because the money is in the rows of these payments.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
