@@ -35,7 +35,7 @@ const productPictures = () =>
     .all()
     .map(({ imagePath }) => imagePath);
 
-test('the migration stores equal pictures as one file, and changes nothing when it runs a second time', () => {
+test('the migration stores equal pictures as one file', () => {
   const one = keepFile('products/1.JPEG', 'pizza');
   const two = keepFile('products/2.jpg', 'pizza');
   const references = repairProductPictures(one, `media://${two}`, 'media://products/2.jpg');
@@ -43,7 +43,10 @@ test('the migration stores equal pictures as one file, and changes nothing when 
   expect(references[0]).toMatch(/^media:\/\/images\/products\/[0-9a-f]{32}\.jpg$/);
   expect(existsSync(resolvePhysicalPath(references[0]))).toBe(true);
   expect([one, two].filter((file) => existsSync(file))).toEqual([]);
+});
 
+test('the migration changes nothing when it runs a second time', () => {
+  const references = repairProductPictures(keepFile('products/1.jpg'));
   const files = readdirSync(userDataFolder, { recursive: true });
   migrateAbsolutePathsToRelative();
   expect(productPictures()).toEqual(references);
@@ -63,7 +66,7 @@ test.each([
   expect(existsSync(backup)).toBe(true);
 });
 
-test("the migration copies the logo's picture, and keeps the old file if a setting still refers to it", () => {
+test('when a logo gets a new file, the old file is kept if a setting still refers to it', () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();

@@ -7,8 +7,7 @@ import { runMigrations, sqlite } from '.';
 import { runSeed } from './seed';
 import { readSetting, writeSetting } from './settings';
 
-test('the migrations create every table with the columns that the schema declares, and can run a second time without an error', async () => {
-  await runMigrations();
+test('the migrations create every table with the columns that the schema declares', async () => {
   await runMigrations();
   for (const table of Object.values(schema).filter((entry) => is(entry, SQLiteTable))) {
     const stored = sqlite.pragma(`table_info(${getTableConfig(table).name})`) as { name: string; notnull: number }[];
@@ -20,6 +19,14 @@ test('the migrations create every table with the columns that the schema declare
     expect(stored.map(({ name, notnull }) => ({ name, notnull })).toSorted(byName)).toEqual(declared.toSorted(byName));
   }
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+});
+
+test('a migration that was applied is not applied again', async () => {
+  await runMigrations();
+  const read = () => sqlite.prepare('SELECT * FROM applied_migrations').all();
+  const applied = read();
+  await runMigrations();
+  expect(read()).toEqual(applied);
 });
 
 test('every foreign key to a table with deletable rows has an index', async () => {
@@ -55,7 +62,7 @@ test('after a first start that failed halfway, the next starts create one restau
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's list of changed ids only if every id in it has stayed the same", async () => {
+test("migration 0055 replaces a backup's list of old and new ids by {} only if no id has changed", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

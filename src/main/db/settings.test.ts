@@ -28,10 +28,12 @@ test('a setting that was never stored has its default', () => {
   expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
 });
 
-test('the printer mode is stored as plain text, and the name of the AI attendant as JSON', () => {
-  writeSetting('printer_mode', 'dual');
-  writeSetting('ai_bot_name', 'Zarnita');
-  expect([readRawSetting('printer_mode'), readRawSetting('ai_bot_name')]).toEqual(['dual', '"Zarnita"']);
+test.each([
+  ['ai_bot_name', 'dual', '"dual"'],
+  ['printer_mode', 'dual', 'dual'],
+] as const)('a setting is stored as JSON, unless it is declared as plain text: %s', (key, value, stored) => {
+  writeSetting(key, value);
+  expect(readRawSetting(key)).toBe(stored);
 });
 
 test.each([

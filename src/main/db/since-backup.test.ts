@@ -33,13 +33,23 @@ async function restore(): Promise<Database.Database> {
   return (await import('./connection')).sqlite;
 }
 
-test("after a restore, old tickets aren't printed again, and staff take over the AI attendant's unanswered chats", async () => {
+test("after a restore, a ticket that waited for the printer in the backup isn't printed", async () => {
   write(file, '');
   write(
     incomingFile(file),
     `INSERT INTO orders (source) VALUES ('ifood');
-    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0);
-    INSERT INTO customers (id, phone) VALUES (1, '1');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0);`,
+  );
+  const restored = await restore();
+  expect(restored.prepare('SELECT kind FROM outbox').pluck().all()).toEqual(['status']);
+  restored.close();
+});
+
+test("after a restore, staff take over the AI attendant's chats that have an unanswered message or a filled cart", async () => {
+  write(file, '');
+  write(
+    incomingFile(file),
+    `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'bot'), (3, 1, 'bot');
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES (1, 'in', 'Confirmo', 1);
     INSERT INTO messages (conversation_id, direction, content, awaits_answer, is_seen_to) VALUES (3, 'in', 'Obrigado!', 1, 1);
@@ -48,7 +58,6 @@ test("after a restore, old tickets aren't printed again, and staff take over the
   );
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
-  expect(read('SELECT kind FROM outbox')).toEqual(['status']);
   expect(read('SELECT status || unread_count FROM conversations')).toEqual(['transferred1', 'transferred1', 'bot0']);
   expect(read('SELECT content FROM messages WHERE awaits_answer')).toEqual(['Obrigado!']);
   expect(read("SELECT value > 0 FROM settings WHERE key = 'backup_restored_at'")).toEqual([1]);
@@ -57,7 +66,7 @@ test("after a restore, old tickets aren't printed again, and staff take over the
 });
 
 test.each([false, true])(
-  'after a restore, the changed menu is queued for all platforms, and new dishes get unused ids (the replaced database was damaged: %s)',
+  'after a restore, the changes of the menu are queued for all platforms (the replaced database was damaged: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -68,8 +77,6 @@ test.each([false, true])(
       file,
       `${stores} ${menu} UPDATE products SET external_code = 'item:1:prod', price = 45;
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
-    INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
-    DELETE FROM products WHERE id = 9;
     INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '{"1":{"borda":null}}');
     INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
@@ -99,8 +106,21 @@ test.each([false, true])(
     expect(read(whole)).toEqual(isDamaged ? [] : [CHANGED.price]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
     expect(read("SELECT value FROM settings WHERE key = 'incomplete_dishes'")).toHaveLength(isDamaged ? 0 : 1);
-    restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
-    expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
+    restored.close();
+  },
+);
+
+test.each([false, true])(
+  'after a restore, a new dish never gets the id of a deleted one (the replaced database was damaged: %s)',
+  async (isDamaged) => {
+    const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
+    const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";
+    write(file, `${menu} ${addDish} ${addDish} DELETE FROM products;`);
+    if (isDamaged) writeFileSync(file, 'nada');
+    write(incomingFile(file), menu + addDish);
+    const restored = await restore();
+    restored.exec(addDish);
+    expect(restored.prepare('SELECT max(id) FROM products').pluck().get()).toBeGreaterThan(2);
     restored.close();
   },
 );
@@ -225,7 +245,7 @@ test('a restore keeps the present status of marketplace and WhatsApp orders, wit
   restored.close();
 });
 
-test('a restore keeps messages that came in since the backup, and hands open chats over to staff', async () => {
+test('after a restore, staff get all chats that the AI attendant had open, with the messages since the backup', async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
@@ -322,7 +342,8 @@ test('after a restore, a customer still has their new phone number, and their op
   restored.close();
 });
 
-test("restoring another computer's backup adds this computer's orders under new ids, and undoing it brings the old ids back", async () => {
+/** Writes this computer's database and another computer's backup. Their orders and customers have the same ids. */
+function writeTwoComputers(): void {
   const menu = (dish: string) => `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, '${dish}', 40), (2, 1, 'Quibe', 6);`;
   write(
@@ -357,9 +378,10 @@ test("restoring another computer's backup adds this computer's orders under new 
     INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'x', 'CANCELLATION');
     INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'PENDING');`,
   );
-  const former = `${file}.former`;
-  copyFileSync(file, former);
+}
 
+test("restoring another computer's backup keeps this computer's orders, under new ids", async () => {
+  writeTwoComputers();
   const ORDERS = `SELECT orders.id, source, orders.status, customers.name, conversation_id, opened_by,
       group_concat(product_id || product_name || coalesce(extra_name, ''))
     FROM orders LEFT JOIN customers ON customers.id = customer_id LEFT JOIN cash_sessions ON cash_sessions.id = cash_session_id
@@ -387,6 +409,14 @@ test("restoring another computer's backup adds this computer's orders under new 
   ).toEqual([['d', 'PENDING']]);
   expect(read("SELECT * FROM menu_sync_queue WHERE action = 'delete'")).toEqual([]);
   expect(restored.pragma('foreign_key_check')).toEqual([]);
+  restored.close();
+});
+
+test("undoing the restore of another computer's backup gives this computer's orders their old ids back", async () => {
+  writeTwoComputers();
+  const former = `${file}.former`;
+  copyFileSync(file, former);
+  const restored = await restore();
   restored.exec("UPDATE orders SET status = 'ready' WHERE id = 5; INSERT INTO orders (source) VALUES ('whatsapp')");
   restored.close();
 

@@ -1,11 +1,12 @@
 import { settings } from '@shared/db/schema';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 import { afterCommit, db, runMigrations, transaction } from '.';
 import { writeSetting } from './settings';
 
-test("effects such as printing run only after their transaction is stored, and one that fails doesn't stop the others", async () => {
-  await runMigrations();
+beforeAll(() => runMigrations());
+
+test('effects such as printing run only after their transaction is stored', () => {
   const told: string[] = [];
   const tell = (what: string) => afterCommit(() => told.push(what));
 
@@ -19,9 +20,6 @@ test("effects such as printing run only after their transaction is stored, and o
         throw new Error('refused');
       }),
     ).toThrow('refused');
-    afterCommit(() => {
-      throw new Error('paper jam');
-    });
     tell('receipt');
     expect(told).toEqual([]);
   });
@@ -36,4 +34,15 @@ test("effects such as printing run only after their transaction is stored, and o
   ).toThrow('refused');
   expect(told).toEqual(['sale', 'receipt']);
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
+});
+
+test("an effect that fails doesn't stop the effects after it", () => {
+  const told: string[] = [];
+  transaction(() => {
+    afterCommit(() => {
+      throw new Error('paper jam');
+    });
+    afterCommit(() => told.push('receipt'));
+  });
+  expect(told).toEqual(['receipt']);
 });

@@ -47,24 +47,31 @@ test('a sign-in from the network is not stored for this computer’s automatic s
   await expect(ask('auth:login')).rejects.toThrow('Usuário não encontrado ou inativo');
 });
 
-test('deleting the stored session, as signing out does, also deletes the saved password; deleting other keys does not', async () => {
+test('deleting the stored position of the kitchen’s window keeps the saved e-mail', async () => {
   writeRawSetting('saved_email', 'benta@exemplo.com');
-  writeRawSetting('saved_password_encrypted', 'x:y');
   await ask('store:set', 'kitchenWindowState', { x: 1 });
   expect(await ask('store:get', 'kitchenWindowState')).toEqual({ x: 1 });
   await ask('store:delete', 'kitchenWindowState');
   expect(readRawSetting('saved_email')).toBe('benta@exemplo.com');
+});
+
+test('deleting the stored session, as signing out does, also deletes the saved e-mail and password', async () => {
+  writeRawSetting('saved_email', 'benta@exemplo.com');
+  writeRawSetting('saved_password_encrypted', 'x:y');
   await ask('store:delete', 'token');
   await ask('store:delete', 'user');
   expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
 });
 
-test('the window’s stored values survive a restart; a damaged file counts as one without values', () => {
+test('the window’s stored values survive a restart', () => {
   const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
   new KeyValueStore(file).set('user', { name: 'Benta' });
   expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
   new KeyValueStore(file).delete('user');
   expect(new KeyValueStore(file).get('user', 'ninguém')).toBe('ninguém');
+});
+
+test('if the file with the window’s stored values is damaged, the window has none', () => {
   expect(new KeyValueStore('/dev/null').get('user')).toBeUndefined();
 });
 
@@ -107,20 +114,27 @@ const coupon = { id: '1', code: 'SEXTOU', type: 'fixed', value: 5, active: true 
 const notice = { id: '1', title: 'Hoje', message: 'Feijoada', type: 'instant', active: true, createdAt: '2026-01-01' };
 const centre = { mode: 'neighborhood', zones: [{ bairro: 'Centro', taxa: 4 }] };
 
-test.each<[ChannelName, ChannelName, object, object, object]>([
-  ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }], []],
-  ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }], []],
-  ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }, { mode: 'fixed', zones: [] }],
+test.each<[ChannelName, ChannelName, object, object]>([
+  ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], []],
+  ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], []],
+  ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { mode: 'fixed', zones: [] }],
+])('a save request replaces the whole stored value: %s', async (save, read, first, next) => {
+  await ask(save, first);
+  expect(await ask(save, next)).toEqual({ success: true });
+  expect(await ask(read)).toEqual(next);
+});
+
+test.each<[ChannelName, ChannelName, object, object]>([
+  ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }]],
+  ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }]],
+  ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }],
 ])(
-  '%s replaces the stored value; with the argument "changes", it keeps the fields that are not given',
-  async (...row) => {
-    const [save, read, first, change, next] = row;
+  'a save request with the argument "changes" keeps the fields that it does not name: %s',
+  async (save, read, first, change) => {
     await ask(save, first);
     await ask(save, change, 'changes');
     const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };
     expect(await ask(read)).toMatchObject(changed);
-    expect(await ask(save, next)).toEqual({ success: true });
-    expect(await ask(read)).toEqual(next);
   },
 );
 
@@ -144,18 +158,20 @@ test.each<[string, (rules: object) => unknown]>([
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
 });
 
-test('the web menu takes orders by default, and stops when it is paused', async () => {
+test('the web menu takes orders until it is paused', async () => {
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: true });
   await ask('digitalMenu:setStatus', { active: false });
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
   expect(readSetting('digital_menu_paused')).toBe(true);
 });
 
-test('a new web menu address is stored in the cloud account’s record; without an account no request is sent', async () => {
+test('without a cloud account, a new web menu address is refused, and no request is sent', async () => {
   writeRawSetting('license_data', '{"token":');
   expect(await cloudAccount.updateSlug('Açaí & Cia')).toMatchObject({ success: false });
   expect([await ask('license:getSlug'), cloud.requests]).toEqual([{ slug: null, userId: null, address: null }, []]);
+});
 
+test('a new web menu address is stored only if the cloud accepts it', async () => {
   writeSetting('license_data', { token: 'token', slug: 'cantina', userId: 'conta-1', plan: 'anual' });
   expect(await cloudAccount.updateSlug('Açaí & Cia')).toEqual({ success: true, slug: 'acai-cia' });
   expect(await ask('license:getSlug')).toEqual({

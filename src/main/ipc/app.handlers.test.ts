@@ -40,13 +40,22 @@ test.each([
   },
 );
 
-test('a picture that can’t be converted is stored unchanged; a file that isn’t a picture is refused', async () => {
-  const bytes = Buffer.from('not really a picture');
+const bytes = Buffer.from('not really a picture');
+
+test('a picture that can’t be converted is stored unchanged', async () => {
   const uri = await upload('products', { name: 'a.PNG', bytes });
   expect(uri).toMatch(/\.PNG$/);
   expect(readFileSync(resolvePhysicalPath(uri))).toEqual(bytes);
+});
 
-  expect(await upload('products', null)).toBeNull();
+test('a file that isn’t a picture can’t be uploaded', async () => {
   await expect(upload('products', { name: 'page.html', bytes })).rejects.toThrow('Escolha um arquivo de imagem');
+});
+
+test('the upload returns null if the user chooses no file', async () => {
+  expect(await upload('products', null)).toBeNull();
+});
+
+test('an upload to a folder that isn’t for pictures is refused', async () => {
   await expect(upload('../logs', null)).rejects.toThrow('Pasta de imagens inválida');
 });

@@ -10,14 +10,16 @@ const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(chan
 beforeAll(registerPrinterHandlers);
 beforeEach(freshDatabase);
 
-test('saving one printer setting keeps the others; if the stored settings are damaged, nothing is saved', async () => {
+test('saving one printer setting keeps the others', async () => {
   expect(await ask('printer:getConfig')).toBeNull();
   expect(await ask('printer:saveSettings')).toEqual({ success: true });
   await ask('printer:saveSettings', { portPath: 'COM3', width: 58 });
   await ask('printer:saveSettings', { width: 80, baudRate: 'rápida', model: 'X1' });
   expect(await ask('printer:getConfig')).toEqual({ portPath: 'COM3', width: 80, baudRate: 'rápida', model: 'X1' });
   expect(await ask('printer:getKitchenConfig')).toBeNull();
+});
 
+test('if the stored printer settings are damaged, new ones are refused', async () => {
   writeRawSetting('printer_config', '{torn');
   expect(await ask('printer:saveSettings', { width: 58 })).toMatchObject({ success: false });
   expect(readRawSetting('printer_config')).toBe('{torn');

@@ -103,13 +103,14 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
 
 test('a password that was changed in the cloud replaces the old one on this computer, too', async () => {
   await register();
-  await signIn();
+  const { token } = await signIn();
   store.set('token', 'sessão');
   cloudAccount().password = 'nova';
   expect(await auth.silentLogin()).toEqual({ success: false, error: 'Senha incorreta no servidor' });
   expect(store.get('token')).toBeUndefined();
   expect(await auth.silentLogin()).toEqual({ success: false, error: 'Sem credenciais salvas' });
   await signIn('nova');
+  expect(await auth.validateToken(token)).toEqual({ valid: false });
   goOffline();
   await signIn('nova');
 });
@@ -126,15 +127,17 @@ test("if the cloud refuses a sign-in without giving a reason, the user can't sig
   await expect(signIn()).rejects.toThrow('não aceitou');
 });
 
-test("someone with another restaurant's cloud account can't sign in, but the owner can after a change of the account's e-mail", async () => {
+test("someone with another restaurant's cloud account can't sign in", async () => {
   await register();
   const record = cloudAccountService.getStoreData();
   cloud.accounts.push({ ...cloudAccount(), userId: 'outra', email: 'intruso@exemplo.com', token: 'outro' });
   await expect(signIn('segredo', 'intruso@exemplo.com')).rejects.toThrow('Usuário não encontrado ou inativo');
   expect(db.select().from(users).all()).toHaveLength(1);
   expect(cloudAccountService.getStoreData()).toEqual(record);
+});
 
-  // If the restaurant's own cloud account gets a new e-mail, its owner can sign in with that.
+test("if the restaurant's cloud account gets a new e-mail, its owner can sign in with it", async () => {
+  await register();
   cloudAccount().email = 'benta@casa.com';
   expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
 });
@@ -349,17 +352,33 @@ test("after registering offline with a mistyped password, the owner can sign in 
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the cloud is slow, a password that is right on this computer signs in at once, and any other waits for the cloud', async () => {
+test('if the cloud is slow, a password that is right on this computer signs in at once', async () => {
   await register();
-  const { token } = await signIn();
-  cloudAccount().password = 'nova';
   cloudAccount().slug = 'cantina-nova';
   cloud.behave(SIGN_IN, { slow: 300 });
   auth = connect(1, 20);
-  expect(await signIn('segredo')).not.toHaveProperty('cloud');
-  await signIn('nova');
-  expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova');
-  expect(await auth.validateToken(token)).toEqual({ valid: false });
+  expect(await signIn()).not.toHaveProperty('cloud');
+  // The cloud's response is still used when it arrives.
+  await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
+});
+
+test('a user stays signed in if the cloud refuses the password only after the sign-in', async () => {
+  await register();
+  cloudAccount().password = 'nova';
+  cloud.behave(SIGN_IN, { slow: 300 });
+  auth = connect(1, 20);
+  const warn = vi.spyOn(loggerService, 'warn');
+  const { token } = await signIn();
+  await vi.waitFor(() => expect(warn).toHaveBeenCalledWith('Auth', expect.stringContaining('recusou mais tarde')));
+  expect(await auth.validateToken(token)).toMatchObject({ valid: true });
+});
+
+test('a sign-in with a password that is new on this computer waits for a slow cloud', async () => {
+  await register();
+  cloudAccount().password = 'nova';
+  cloud.behave(SIGN_IN, { slow: 300 });
+  auth = connect(1, 20);
+  expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
 test('if the password is changed while the cloud still answers a sign-in, the new one is kept and later sent to the cloud', async () => {

@@ -46,14 +46,34 @@ const sell = (sessionId: number, total: number, fields: Partial<typeof orders.$i
     })
     .run();
 
-test('only cashiers and managers can open, count and close a cash session, and only a manager can confirm its sums', async () => {
+test("a waiter's PIN can't open a cash session", async () => {
   await expect(ask('cash:open', { pin: '3333' })).rejects.toThrow('PIN inválido');
   expect(await ask('cash:verifyPin', { pin: '3333' })).toEqual({ success: false, error: 'PIN inválido' });
   expect(await ask('cash:current')).toBeNull();
+});
 
+test("a cash session can't be opened while another one is open", async () => {
+  await ask('cash:open', { pin: '1111' });
+  await expect(ask('cash:open', { pin: '1111' })).rejects.toThrow('Já existe um caixa aberto.');
+});
+
+test("a cash session can't be closed if none is open", async () => {
+  const counted = { countedCash: 0, countedCard: 0, countedPix: 0 };
+  await ask('cash:open', { pin: '1111' });
+  await ask('cash:close', { pin: '1111', ...counted });
+  await expect(ask('cash:close', { pin: '1111', ...counted })).rejects.toThrow('Nenhum caixa aberto.');
+});
+
+test("a cashier can't confirm the sums of a closed cash session, because only managers may", async () => {
+  const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  cashierService.closeSession({ countedCash: 0, closedBy: 'Ana' });
+  const counted = { sessionId, finalCash: 0, finalCard: 0, finalPix: 0 };
+  await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
+});
+
+test('a cash session expects the money of all paid sales and cash movements that were not cancelled', async () => {
   const session = await ask('cash:open', { pin: '1111', initialFloat: 100 });
   expect(session).toMatchObject({ status: 'open', openedBy: 'Ana', initialFloat: 100 });
-  await expect(ask('cash:open', { pin: '1111' })).rejects.toThrow('Já existe um caixa aberto.');
 
   sell(session.id, 30);
   sell(session.id, 20);
@@ -82,12 +102,8 @@ test('only cashiers and managers can open, count and close a cash session, and o
 
   const closed = await ask('cash:close', { pin: '1111', countedCash: 130, countedCard: 30, countedPix: 19 });
   expect(closed).toMatchObject({ expectedCard: 30, expectedPix: 20, totalExpected: 180, refunds: 12, difference: -1 });
-  await expect(ask('cash:close', { pin: '1111', countedCash: 0, countedCard: 0, countedPix: 0 })).rejects.toThrow(
-    'Nenhum caixa aberto.',
-  );
 
   const counted = { sessionId: session.id, finalCash: 130, finalCard: 30, finalPix: 20 };
-  await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
   expect(await ask('cash:reconcile', { pin: '2222', ...counted })).toMatchObject({ finalDifference: 0 });
   expect(await ask('cash:history')).toMatchObject([{ isReconciled: true, differenceStatus: 'shortage' }]);
   expect(
@@ -140,12 +156,16 @@ test('a cash movement that is sent twice with the same request id is stored once
   expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
-test('an order needs an open cash session if cash control is on, and belongs to no session if it is off', () => {
+test('if cash control is off, an order belongs to no cash session, even if one is open', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(restaurants).set({ useCashControl: false }).run();
   expect(cashierService.ensureOpenSession('counter')).toBeUndefined();
-  db.update(restaurants).set({ useCashControl: true }).run();
+});
+
+test('if cash control is on, an order is refused without an open cash session', () => {
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(cashSessions).set({ status: 'closed' }).run();
+  db.update(restaurants).set({ useCashControl: true }).run();
   expect(() => cashierService.ensureOpenSession('99food')).toThrow('CAIXA_FECHADO');
 });
 

@@ -31,15 +31,18 @@ test("each wrong PIN after the fifth doubles the wait, and a right one in betwee
   });
 });
 
-test('a few mistyped PINs per hour never cause a wait, but a script gets less than 28 guesses in an hour', async () => {
+test('two mistyped PINs every 12 minutes never cause a wait', async () => {
   await runForAddress(PHONE, async () => {
     for (let minute = 0; minute < 360; minute += 12) {
       expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);
       now += 12 * 60_000;
     }
   });
+});
+
+test('a script that tries a PIN every second gets less than 28 guesses in an hour', async () => {
   let guesses = 0;
-  await runForAddress('192.168.0.66', async () => {
+  await runForAddress(PHONE, async () => {
     for (const start = now; now < start + 60 * 60_000; now += 1000) if ((await wrong()) === 'PIN inválido') guesses++;
   });
   expect(guesses).toBeLessThan(28);

@@ -28,13 +28,17 @@ test.each<[Behaviour, string]>([
   },
 );
 
-test('a response that arrives slowly in parts is accepted, but one that stops for too long is a timeout', async () => {
-  const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // a timeout of 500 ms
-  const signIn = () => central.signIn({ email: 'benta@exemplo.com', password: 'segredo' });
+const signInWithin500Ms = () =>
+  new CentralServer({ baseUrl: peer.url, patience: 0.05 }).signIn({ email: 'benta@exemplo.com', password: 'segredo' });
+
+test('a response that takes longer than the timeout is accepted if it keeps arriving in parts', async () => {
   peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight parts, one every 80 ms
-  expect(await signIn()).toMatchObject({ kind: 'accepted' });
+  expect(await signInWithin500Ms()).toMatchObject({ kind: 'accepted' });
+});
+
+test('a response that stops arriving halfway counts as a timeout', async () => {
   peer.behave('/auth/register-or-verify', { trickle: 2000 });
-  expect(await signIn()).toEqual({
+  expect(await signInWithin500Ms()).toEqual({
     kind: 'unanswered',
     error: 'A nuvem demorou demais a responder. Tente de novo em instantes.',
   });
