@@ -15,7 +15,7 @@ export function useChatDesk(): void {
     const desk = useConversationStore.getState;
     const readOpenOne = () => {
       const { selectedConversationId: id, selectConversation } = desk();
-      // Reading a chat marks it as read, so it must not be read while the window is hidden.
+      // `selectConversation` marks the chat as read by staff, so don't call it while they can't see the window.
       if (id !== null && document.visibilityState === 'visible') void selectConversation(id);
     };
     const readSession = () => {

@@ -27,9 +27,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // The open dispute leaves the list when it is settled. No other dispute then opens in its place, because staff might
-  // press a button that now belongs to another dispute. Only if the list is empty may the next new dispute open by
-  // itself.
+  // Once the list is empty, the next new dispute opens by itself. While other disputes are listed, none opens in place
+  // of a settled one, because staff might press a button that now belongs to the wrong dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

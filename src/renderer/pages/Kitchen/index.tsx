@@ -62,7 +62,7 @@ export default function KitchenPage() {
             tone="danger"
             className="mb-4"
             title="Sem conexão com o sistema"
-            // If the session has expired, reloading leads to the sign-in page.
+            // Reload the whole page, not only the orders: if the session has expired, this opens the sign-in page.
             action={<Button onClick={() => location.reload()}>Recarregar</Button>}
           >
             Pedidos novos não estão aparecendo aqui. Confira a rede e pergunte no caixa.

@@ -16,7 +16,7 @@ export const CHANNEL_LABELS = {
 const PRICE_FIELDS = { pdv: 'price', ifood: 'ifoodPrice', ninefood: 'ninefoodPrice' } as const;
 
 export interface PriceAdjustment {
-  /** 'adjust' raises or lowers the source's price. 'equalize' copies it without a change. */
+  /** 'equalize' copies the source's price to the targets. 'adjust' also adds or subtracts `value`. */
   mode: 'adjust' | 'equalize';
   source: SalesChannel;
   /** The channels that get the new price, in the order in which they were chosen. */

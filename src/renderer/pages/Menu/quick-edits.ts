@@ -17,7 +17,7 @@ export type QuickEdit = Partial<
 >;
 
 export interface QuickEdits {
-  /** The unsaved changes by product id. The products may be in several categories. */
+  /** The unsaved changes to products of all categories, by product id. */
   pendingChanges: ReadonlyMap<number, QuickEdit>;
   /** The ids of all categories in the order that staff have dragged them to. Null if nobody changed the order. */
   categoryOrder: readonly number[] | null;

@@ -16,7 +16,7 @@ export const differ = (first: string, second: string): boolean => first !== '' &
 export function findAccountProblem({ isRegister, name, email, password, confirmPassword }: Account) {
   if (isRegister && !(name && email && password && confirmPassword)) return 'Preencha todos os campos da conta';
   if (!email || !password) return 'Preencha e-mail e senha';
-  // The sign-in page accepts only a valid e-mail: with another one, the owner couldn't sign in any more.
+  // The sign-in page refuses an invalid e-mail, so the owner couldn't sign in later.
   if (!isEmail(email)) return 'Confira o e-mail da conta';
   if (password.length < 6) return 'A senha deve conter no mínimo 6 caracteres';
   if (isRegister && password !== confirmPassword) return 'As senhas não conferem';

@@ -9,7 +9,7 @@ export function billOf(order: ShownOrder): Bill {
   const { tableNumber, orderType, paymentMethod, discount, serviceFee, paidOnline } = order;
   return {
     number: tableNumber ?? (orderType === 'delivery' ? 'Entrega' : 'Retirada'),
-    // Add the order's existing service fee to the goods, because the payment dialog shows no service fee for this bill.
+    // Includes the service fee that the order already has, because the payment dialog adds none to existing orders.
     totalAmount: sumMoney([goodsAmount(order), serviceFee]),
     orders: [{ items: linesToPay(order.source, order.items ?? []) }],
     paymentMethod,

@@ -65,8 +65,8 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // With automatic confirmation, the column "Novo" is hidden unless staff have to confirm an order themselves. An order
-  // whose confirmation is just being sent to its marketplace doesn't count: the column would appear only for a moment.
+  // With automatic confirmation, the column "Novo" is hidden while it is empty. An order that is just being confirmed
+  // doesn't count, or else the column would appear for a moment with each new order.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {

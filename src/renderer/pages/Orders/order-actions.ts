@@ -14,7 +14,8 @@ import type { Dispatch, SetStateAction } from 'react';
 import type { ShownOrder } from '../../components/Orders/order-details';
 
 /**
- * What staff must enter or confirm before an order can advance: its payment, iFood's code, or its early preparation.
+ * What staff must enter or confirm before an order can advance: its payment, iFood's delivery code, or that the
+ * preparation of an order that is scheduled for later starts now.
  */
 export interface Question {
   name: 'payment' | 'deliveryCode' | 'preparation';

@@ -78,9 +78,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // If the response gets lost, staff send the sale again. It must then have the same id, or it would be recorded
-    // twice. `idOf` returns the same id only for the same data. So the data contain only what staff have entered, and
-    // not the menu's current prices or the customer's name, which may have changed in the meantime.
+    // If staff send a sale again, because the response got lost, it must have the same id, or it would be recorded
+    // twice. So the id doesn't depend on the menu's prices or the customer's name, which may change in the meantime.
     const entered = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(entered) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

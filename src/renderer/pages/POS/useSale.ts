@@ -6,8 +6,8 @@ import { useLocation, useNavigate } from 'react-router';
 import type { Sale } from './sale';
 
 /**
- * A sale with the function that creates its request id. They are kept together: a sale that is recovered and sent again
- * has the same id, so it is recorded only once.
+ * A sale, and the function that returns its request id. The function returns the same id for the same sale, so that a
+ * sale that is recovered and sent again is recorded only once.
  */
 interface Cart {
   sale: Sale;

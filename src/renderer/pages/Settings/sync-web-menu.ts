@@ -3,9 +3,8 @@ import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
 
 /**
- * Sends settings that have just been saved to the web menu, and shows a toast. If the web menu has received them, the
- * toast's text is `synced`. Otherwise it only says that they are saved, and begins with `saved`, such as "Configurações
- * salvas".
+ * Sends settings that have just been saved to the web menu, and shows the result in a toast. `synced` is the toast's
+ * text if the web menu has received them. The other texts begin with `saved`, such as "Configurações salvas".
  */
 export async function syncWebMenu(saved: string, synced = `${saved} e sincronizadas!`): Promise<void> {
   const result = await upload();

@@ -1,6 +1,6 @@
 import { cn } from '@renderer/lib';
 
-/** Matches links and words between two asterisks, which WhatsApp shows in bold. */
+/** Matches a link, or a text such as `*today*`, which WhatsApp shows in bold. */
 const MARKED = /(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)]|\*[^\s*](?:[^*\n]*[^\s*])?\*)/;
 
 export function MessageText({ text, className }: { text: string; className?: string }) {

@@ -24,9 +24,9 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * For each chat, the function that creates the ids of its sale requests. It is stored outside the component, because
- * staff may open another chat while a sale is being sent. If they come back and send the same sale again, it gets the
- * same id, and the order isn't placed twice.
+ * For each chat's id, the function that returns the request id of its sale. It returns the same id if staff send the
+ * same sale again, so that the order isn't placed twice. It is stored outside the component, or it would be lost when
+ * staff open another chat.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
@@ -217,8 +217,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 }
 
 /**
- * The AI session of a chat, which contains the cart. Undefined if staff have opened another chat: a dish whose options
- * were slow to load must not get into another customer's cart.
+ * Returns the AI session of a chat, which contains the cart. Returns undefined if staff have opened another chat in the
+ * meantime, so that nothing is added to another customer's cart.
  */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();

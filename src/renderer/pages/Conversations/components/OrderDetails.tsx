@@ -17,7 +17,7 @@ interface OrderDetailsProps {
   onOpenAddress: () => void;
 }
 
-/** Shows and changes whether the order is delivered, to which address, and how it is paid. */
+/** Shows the order's type, address and payment method. Staff can change the type and address until it is placed. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
   const { orderId, orderType, address, paymentMethod } = order;
   const note = banknoteFor(order);

@@ -17,7 +17,7 @@ interface PendingFileProps {
 export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: PendingFileProps) {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // Without this, the Enter key would also reach the text field, which gets the focus, and add a line break.
+    // `onSend` moves the focus to the chat's message field. Without this, the same Enter would add a line break there.
     event.preventDefault();
     onSend();
   }

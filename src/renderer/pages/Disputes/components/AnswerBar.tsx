@@ -25,7 +25,7 @@ interface AnswerBarProps {
   dispute: Dispute;
   facts: DisputeFacts;
   now: Date;
-  /** Sends the answer, and then shows `sentText`. Resolves to true if the marketplace has accepted the answer. */
+  /** Sends the answer. If the marketplace accepts it, shows `sentText` and resolves to true, otherwise to false. */
   onRespond: (answer: Answer, sentText: string) => Promise<boolean>;
 }
 

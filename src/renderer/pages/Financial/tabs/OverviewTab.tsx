@@ -110,7 +110,7 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
               <strong className="text-xl text-(--tint)">{formatCurrency(netBalance)}</strong>
             </p>
           </div>
-          {/* Hidden in browsers on other devices, because the file is saved and opened on this computer. */}
+          {/* Hidden in browsers on other devices, because the file is saved on the computer that runs ZarnFood. */}
           {isDesktop() && (
             <Button variant="primary" icon={FileText} onClick={exportStatement}>
               Exportar DRE

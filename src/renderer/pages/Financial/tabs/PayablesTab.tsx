@@ -107,8 +107,8 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // Only records that staff have entered can be edited. The list also shows sales, cash expenses
-                      // and marketplaces' payouts, which ZarnFood adds itself.
+                      // Staff can edit the records that they have entered, but not sales, cash expenses or
+                      // marketplaces' payouts.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

@@ -80,9 +80,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * On a card longer than the screen, the button sticks to the screen's lower edge. It never covers the first dish,
-       * because that lies in the padding of this element (`pt-24` here, `-mt-24` at the list), and a sticky button
-       * can't move into the padding.
+       * On a card longer than the screen, the button sticks to the screen's lower edge, but it can't move into this
+       * element's padding. The list's negative margin puts the first dish there, so the button never covers that dish.
        */}
       <div className="pt-24">
         {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}

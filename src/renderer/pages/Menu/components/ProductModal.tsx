@@ -48,8 +48,8 @@ function ProductForm({
     // The type is narrowed, because the schema also accepts missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
-    // The form library can't set the focus to a wrong field on the tab that is hidden. So `showFirstError` opens the
-    // field's tab, and the effect below then sets the focus.
+    // The form library can't set the focus to an invalid field on a hidden tab. So `showFirstError` opens the field's
+    // tab, and the effect below then sets the focus.
     shouldFocusError: false,
   });
   const { control, handleSubmit, setFocus } = form;

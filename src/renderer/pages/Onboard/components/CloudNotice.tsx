@@ -1,7 +1,7 @@
 import { Notice } from '@renderer/ui';
 import type { CloudLink } from '@shared/channels/auth';
 
-/** Says that the new account only works on this computer for now, and why. */
+/** Says that the owner's account only works on this computer for now, and why. */
 export function CloudNotice({ link }: { link: CloudLink }) {
   if (link === 'connected') return null;
   return link === 'offline' ? (

@@ -29,7 +29,6 @@ export function StatCard({ title, value, icon, description, trend, color = 'prim
   return <Metric label={title} value={value} icon={icon} hint={description} tone={TONES[color]} badge={badge} />;
 }
 
-/** Shown instead of a report that has no data. */
 export const NothingToReport = ({ icon, text }: { icon: LucideIcon; text: string }) => (
   <EmptyState icon={icon} title={text} className="border-line bg-surface rounded-lg border" />
 );

@@ -48,8 +48,7 @@ export function Backups() {
     if (!confirmed) return;
     const restored = await orToast(invoke(IpcChannel.BACKUP_RESTORE, path), 'Erro na restauração');
     if (!restored) return;
-    // After a restore, the program restarts and opens a new window. A page in a browser stays open and must remove this
-    // toast itself once the program is back.
+    // The program restarts now. If this page stays open meanwhile, remove the toast when it is connected again.
     const id = 'restored';
     toast.loading('Restauração concluída! Reiniciando...', { id });
     const stop = on('system:reconnected', () => {

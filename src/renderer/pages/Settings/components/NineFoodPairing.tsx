@@ -64,8 +64,8 @@ export function NineFoodPairing() {
 }
 
 /**
- * Returns the stores to choose from if 99Food has found several. Undefined if a store was connected, or if the request
- * failed for another reason.
+ * Returns the stores from which the user must choose one, and a text that says so. Returns undefined if there is
+ * nothing to choose, because a store was connected or the request has failed.
  */
 function readChoice(answer: NineFoodBinding): { shops: NineFoodShop[]; text: string } | undefined {
   if (answer.success) return undefined;

@@ -64,8 +64,8 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
   );
 
   /**
-   * Returns the two quantities in a product's row: the counted one, and the stock that it is compared with. For a
-   * product that wasn't counted yet, `counted` is null and `system` is the present stock.
+   * Returns the counted quantity of a product, and the stock that it is compared with. `counted` is null if the product
+   * wasn't counted yet. `system` is the present stock until the counted quantity is saved.
    */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
