@@ -23,15 +23,14 @@ export default function FinancialPage() {
   const [query, setQuery] = useSearchParams();
   const tab = TABS.find(({ value }) => value === query.get('tab'))?.value ?? 'overview';
   const [period, setPeriod] = useState<ReportPeriod>(() => monthOf(today()));
-  const isOfPeriod = tab === 'overview' || tab === 'payables';
+  const dependsOnPeriod = tab === 'overview' || tab === 'payables';
 
   return (
     <div className="flex flex-col lg:h-full">
       <PageHeader
         title="Gestão Financeira"
         description="Controle de repasses, despesas e fluxo de caixa"
-        // The other two tabs don't depend on a period, so the filter is hidden for them.
-        actions={isOfPeriod && <PeriodFilter shown={period} onApply={setPeriod} />}
+        actions={dependsOnPeriod && <PeriodFilter shown={period} onApply={setPeriod} />}
       />
       <Tabs
         label="Financeiro"

@@ -80,8 +80,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     // If staff send a sale again, because the response got lost, it must have the same id, or it would be recorded
     // twice. So the id doesn't depend on the menu's prices or the customer's name, which may change in the meantime.
-    const entered = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
-    const order = { ...request.order, requestId: idOf(entered) };
+    const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
+    const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });
     if (!(await send(orReason(answer, 'Erro ao processar pedido')))) return onRefused();
     toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
