@@ -106,23 +106,28 @@ async function say(text: string): Promise<string | undefined> {
 }
 
 describe('messages from customers', () => {
-  test('a new customer who writes two messages gets one greeting with the menu, even if some of its photos are missing', async () => {
-    mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
-    writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
-    writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
+  test('a new customer who writes two messages is greeted only once', async () => {
     const announced = recordAnnouncements();
     whatsapp.write(phone, { text: 'Oi', name: 'Bia' });
     whatsapp.write(phone, { text: 'Boa noite' });
-    await vi.waitFor(() => expect(heard()).toHaveLength(5), 5000);
+    await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
     await isQuiet();
-
-    const [hello, follows, photo, link, answer] = whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant');
-    expect(hello!.text).toContain('Me chamo Atendente Virtual e sou o assistente virtual do Cantina');
-    expect([follows!.text, photo!.file?.mimetype]).toEqual(['Segue o nosso cardápio:', 'image/jpeg']);
-    expect(link!.text).toContain('/cardapio/cantina');
-    expect(answer!.text).toBe('Olá! O que você gostaria de pedir?');
+    const [hello, link, answer] = heard();
+    expect(hello).toContain('Me chamo Atendente Virtual e sou o assistente virtual do Cantina');
+    expect(link).toContain('/cardapio/cantina');
+    expect(answer).toBe('Olá! O que você gostaria de pedir?');
     expect(chat()).toMatchObject({ status: 'bot', unreadCount: 2, externalId: `${phone}@s.whatsapp.net` });
-    expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
+    expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(5);
+  });
+
+  test('a new customer gets the photos of the menu, without those whose files are missing', async () => {
+    mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
+    writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
+    writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
+    whatsapp.write(phone, { text: 'Oi' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(4), 5000);
+    const [, follows, photo] = whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant');
+    expect([follows!.text, photo!.file?.mimetype]).toEqual(['Segue o nosso cardápio:', 'image/jpeg']);
   });
 
   test('if a power cut interrupts a greeting, only its missing part is sent after the restart', async () => {
@@ -136,14 +141,17 @@ describe('messages from customers', () => {
     expect(heard().slice(2)).toEqual([link!.content]);
   });
 
-  test('a known customer is greeted by name in a new chat, but not again after a sale in the same chat', async () => {
+  test('a customer who writes again after a sale in the chat isn’t greeted a second time', async () => {
     const id = await greet();
     conversationService.clearSession(id); // as the screen does after a sale
     expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
-    conversationService.resolve(id);
+  });
+
+  test('a known customer is greeted by name in a new chat', async () => {
+    conversationService.resolve(await greet());
     whatsapp.write(phone, { text: 'Obrigada!' });
-    await vi.waitFor(() => expect(heard()).toHaveLength(6), 5000);
-    expect(heard()[3]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
+    await vi.waitFor(() => expect(heard()).toHaveLength(5), 5000);
+    expect(heard()[2]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
   });
 
   test('an order in a customer’s first message is placed right after the greeting', async () => {
@@ -217,19 +225,24 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('a customer’s photo gets a safe file name and a description; staff are called if a file can’t be downloaded', async () => {
+  test('a photo from a customer is stored together with its description', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     whatsapp.behave('/files/*', 'fail', 1); // the first download fails, and is tried again
     whatsapp.write(phone, { id: '../../secrets', text: 'Quero esta', file });
     await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
-    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // this file can't be downloaded at all
+    const photo = stored().findLast(({ direction }) => direction === 'in')!;
+    expect(photo.content).toBe('Quero esta\n[Imagem enviada pelo cliente]: uma pizza');
+    expect(photo.mediaPath).toMatch(/^media.[0-9a-f]{32}\.jpg$/);
+    expect(existsSync(join(userDataFolder, photo.mediaPath!))).toBe(true);
+  });
+
+  test('staff are called if a customer’s voice note can’t be downloaded', async () => {
+    await greet();
+    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // the stand-in for WhatsApp has no content for this file
     await vi.waitFor(() => expect(chat().status).toBe('transferred'), 5000);
-    const [, photo, voice] = stored().filter(({ direction }) => direction === 'in');
-    expect(photo!.content).toBe('Quero esta\n[Imagem enviada pelo cliente]: uma pizza');
-    expect(photo!.mediaPath).toMatch(/^media.[0-9a-f]{32}\.jpg$/);
-    expect(existsSync(join(userDataFolder, photo!.mediaPath!))).toBe(true);
-    expect(voice).toMatchObject({ content: '🎵 Áudio', mediaPath: null });
+    const voiceNote = stored().findLast(({ direction }) => direction === 'in');
+    expect(voiceNote).toMatchObject({ content: '🎵 Áudio', mediaPath: null });
   });
 
   test('messages from WhatsApp groups are ignored', async () => {
@@ -256,17 +269,21 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('transferred');
   });
 
-  test('staff are called to a message that came hours late; the customer’s next message goes to the AI attendant, unless staff have answered', async () => {
-    const id = await greet();
+  test('after staff were called to a message that came hours late, the AI attendant answers the customer’s next message', async () => {
+    await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
     expect(await say('Oi?')).toBe('Olá! O que você gostaria de pedir?');
+  });
+
+  test('after staff have answered a message that came hours late, the chat stays with them', async () => {
+    const id = await greet();
     whatsapp.write(phone, { text: 'E sábado?', writtenAt: Date.parse(hoursAgo(4)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
     await conversationService.sendMessage({ conversationId: id, content: 'Sábado também!' });
     whatsapp.write(phone, { text: 'Uma pizza, então' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Uma pizza, então'));
-    expect(chat().status).toBe('transferred'); // it stays with the staff, who have answered
+    expect(chat().status).toBe('transferred');
   });
 
   test('a customer whom staff have answered first isn’t greeted by the AI attendant any more', async () => {
@@ -367,36 +384,50 @@ describe('messages from customers', () => {
   });
 });
 
-test('after a customer’s phone number was changed, order messages go to the new number, and a message from the old number creates a new customer', async () => {
-  const { id: productId } = restaurant.addProduct();
-  const conversationId = await greet();
-  const address = { street: 'Rua das Flores', number: '12' };
-  answerWith({
-    action: 'PLACE_ORDER',
-    orderData: { items: [{ productId }], orderType: 'delivery', address, paymentMethod: 'pix' },
-  });
-  await say('Uma pizza');
-  const { id, customerId } = db.select().from(orders).all().at(-1)!;
-  const newPhone = phone.replace(/^5511/, '5521');
-  customerService.update({ id: customerId!, phone: newPhone.replace(/^55/, '0') });
+describe('a changed phone number', () => {
+  let order: { id: number; customerId: number | null };
+  let conversationId: number;
+  let newPhone: string;
 
-  orderService.updateStatus(id, 'ready');
-  await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);
-  answerWith({ action: 'CANCEL_ORDER', message: 'Que pedido?' });
-  whatsapp.write(phone, { text: 'Cancela', name: 'Rui' });
-  await vi.waitFor(() => expect(heard().at(-1)).toBe('Que pedido?'), 5000);
-  await isQuiet();
-  const holder = db.select().from(customers).where(eq(customers.phone, phone)).get()!;
-  expect(holder).toMatchObject({ name: 'Rui', addresses: '[]' });
-  expect(db.select().from(orders).all()).toMatchObject([{ customerId, status: 'ready' }]);
-
-  await conversationService.sendMessage({ conversationId, content: 'Quem fala?' });
-  expect(heard().at(-1)).toBe('Quem fala?');
-  await conversationService.sendMessage({
-    conversationId: conversationService.start({ phone: newPhone }).id,
-    content: 'Oi, Bia!',
+  beforeEach(async () => {
+    const { id: productId } = restaurant.addProduct();
+    conversationId = await greet();
+    const address = { street: 'Rua das Flores', number: '12' };
+    answerWith({
+      action: 'PLACE_ORDER',
+      orderData: { items: [{ productId }], orderType: 'delivery', address, paymentMethod: 'pix' },
+    });
+    await say('Uma pizza');
+    order = db.select().from(orders).all().at(-1)!;
+    newPhone = phone.replace(/^5511/, '5521');
+    customerService.update({ id: order.customerId!, phone: newPhone.replace(/^55/, '0') });
   });
-  expect(heard(newPhone).at(-1)).toBe('Oi, Bia!');
+
+  test('after staff have changed a customer’s phone number, messages about the order go to the new one', async () => {
+    orderService.updateStatus(order.id, 'ready');
+    await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);
+  });
+
+  test('a message from a customer’s old phone number can’t cancel the customer’s order', async () => {
+    answerWith({ action: 'CANCEL_ORDER', message: 'Que pedido?' });
+    whatsapp.write(phone, { text: 'Cancela', name: 'Rui' });
+    await vi.waitFor(() => expect(heard().at(-1)).toBe('Que pedido?'), 5000);
+    await isQuiet();
+    const holder = db.select().from(customers).where(eq(customers.phone, phone)).get()!;
+    expect(holder).toMatchObject({ name: 'Rui', addresses: '[]' });
+    expect(db.select().from(orders).all()).toMatchObject([{ customerId: order.customerId, status: 'new' }]);
+  });
+
+  test('if a customer’s old phone number belongs to someone else now, staff can write to both of them', async () => {
+    whatsapp.write(phone, { text: 'Oi', name: 'Rui' });
+    await vi.waitFor(() => expect(chat().id).toBe(conversationId));
+    await isQuiet();
+    await conversationService.sendMessage({ conversationId, content: 'Quem fala?' });
+    expect(heard().at(-1)).toBe('Quem fala?');
+    const { id } = conversationService.start({ phone: newPhone });
+    await conversationService.sendMessage({ conversationId: id, content: 'Oi, Bia!' });
+    expect(heard(newPhone).at(-1)).toBe('Oi, Bia!');
+  });
 });
 
 describe('orders of the attendant', () => {
@@ -437,7 +468,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('the AI attendant can change an order until it is ready, and the changed order keeps its extras, discount and delivery fee', async () => {
+  test('an order that the AI attendant changes keeps the price of its extras, its discount and its delivery fee', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -474,18 +505,18 @@ describe('orders of the attendant', () => {
     });
     await say('Mais duas sodas');
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
+  });
 
-    // The order gets ready while the AI model thinks.
+  test('if an order gets ready while the AI attendant thinks, the customer is told that it can’t be changed any more', async () => {
+    restaurant.addProduct();
+    await greet();
+    await say('1 Pizza, pix, vou buscar, confirmo');
     central.behave('/api/ai/chat', { slow: 150 }, 1);
     whatsapp.write(phone, { text: 'Confirmo' });
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Confirmo'));
-    orderService.updateStatus(orderId, 'ready');
-    await vi.waitFor(
-      () => expect(heard().some((text) => text.includes('não pode mais ser alterado'))).toBe(true),
-      5000,
-    );
-    expect(storedLines()).toHaveLength(2);
-    expect(latestOrder().status).toBe('ready');
+    orderService.updateStatus(latestOrder().id, 'ready');
+    await vi.waitFor(() => expect(heard()).toContainEqual(expect.stringContaining('não pode mais ser alterado')), 5000);
+    expect(db.select().from(orders).all()).toMatchObject([{ status: 'ready', total: 40 }]);
   });
 
   test('staff are told what a customer has changed in an order that was confirmed already', async () => {
@@ -598,16 +629,23 @@ describe('orders of the attendant', () => {
     await vi.waitFor(() => expect(heard().at(-1)).toBe('Está no forno!'), 5000);
   });
 
-  test('cancelling an order in the chat empties the cart, and is refused once the order is on its way', async () => {
+  test('a customer can’t cancel an order that is on its way', async () => {
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    db.update(orders).set({ status: 'delivering' }).run();
+    answerWith({ action: 'CANCEL_ORDER' });
+    expect(await say('Está demorando, cancela')).toContain('não pode mais ser cancelado');
+    expect(latestOrder().status).toBe('delivering');
+  });
+
+  test('when a customer cancels an order in the chat, the chat’s cart is emptied', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });
     await say('Uma pizza');
     expect(getSession(conversationId).state.orderData?.orderId).toBe(latestOrder().id);
-    answerWith({ action: 'CANCEL_ORDER' });
-    db.update(orders).set({ status: 'delivering' }).run();
-    await say('Está demorando, cancela');
-    expect(heard().at(-1)).toContain('não pode mais ser cancelado');
     db.update(orders).set({ status: 'preparing' }).run();
     answerWith({ action: 'CANCEL_ORDER', message: 'Cancelado!' });
     whatsapp.write(phone, { text: 'Cancela' });
@@ -628,7 +666,7 @@ describe('orders of the attendant', () => {
     expect(getSession(conversationId).state.orderData).toBeUndefined();
   });
 
-  test('a chat is closed when its order is delivered, unless the customer has begun another order', async () => {
+  test('a chat in which a customer orders twice is closed only after the second delivery', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     place({ items: [{ productId }] });
@@ -665,9 +703,9 @@ describe('orders of the attendant', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('the AI attendant asks for a missing payment method or address, and keeps the cart if the AI model’s reply doesn’t mention it', async () => {
+  test('the AI attendant asks for a missing payment method or address before it places an order', async () => {
     const { id: productId } = restaurant.addProduct();
-    const conversationId = await greet();
+    await greet();
     answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }] } });
     expect(await say('Uma pizza')).toContain('como você gostaria de pagar?');
     answerWith({ action: 'PLACE_ORDER', orderData: { paymentMethod: 'Cartão de Débito' } });
@@ -677,14 +715,27 @@ describe('orders of the attendant', () => {
       await say('É lá que eu moro');
     }
     expect(JSON.parse(db.select().from(customers).get()!.addresses)).toMatchObject([{ number: '12' }]);
+    expect(db.select().from(orders).all()).toEqual([]);
+  });
+
+  test('the chat’s cart stays as it is if the AI model’s reply contains no dishes', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const conversationId = await greet();
+    answerWith({ orderData: { items: [{ productId }], paymentMethod: 'Cartão de Débito' } });
+    await say('Uma pizza, no débito');
     answerWith({});
     await say('Vocês têm sobremesa?');
     expect(getSession(conversationId)).toMatchObject({
       cart: [{ productId }],
       state: { greeted: true, orderData: { paymentMethod: 'debit' } },
     });
-    answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }, { productId: 999 }] } });
-    expect(await say('E um sushi')).toContain('Não encontrei no cardápio');
+  });
+
+  test('the AI attendant places no order with a dish that isn’t on the menu', async () => {
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ items: [{ productId }, { productId: 999 }] });
+    expect(await say('Uma pizza e um sushi')).toContain('Não encontrei no cardápio');
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
@@ -712,18 +763,27 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 40 });
   });
 
-  test('the AI attendant refuses sold-out dishes, and charges the price that a dish has when it is ordered', async () => {
+  test('a dish that sells out before the customer confirms the order is taken out of the cart', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
     await say('Uma pizza e uma soda');
-    menuService.updateProduct({ id: pizza.id, price: 55 });
     menuService.updateProduct({ id: soda.id, available: false });
-
     place({});
     expect(await say('Vou buscar')).toContain('Acabou de esgotar: Soda.');
     answerWith({ action: 'PLACE_ORDER' });
     await say('Só a pizza então');
+    expect(latestOrder().total).toBe(40);
+  });
+
+  test('the AI attendant charges the price that each dish has when it is ordered', async () => {
+    const pizza = restaurant.addProduct();
+    await greet();
+    answerWith({ orderData: { items: [{ productId: pizza.id }] } });
+    await say('Uma pizza');
+    menuService.updateProduct({ id: pizza.id, price: 55 });
+    place({});
+    await say('Vou buscar');
     expect(latestOrder().total).toBe(55);
 
     // The pizza keeps the price at which it was ordered. Only the tea has the current price.
@@ -749,26 +809,32 @@ describe('orders of the attendant', () => {
 });
 
 describe('staff and the attendant', () => {
-  test('if staff change the cart while the AI model thinks, the model is asked again; after three such changes staff are called', async () => {
+  const requestsToModel = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
+
+  /** The customer writes a message, and staff change the cart each time while the AI model works on its answer. */
+  async function sayWhileCartChanges(text: string, changes: number) {
     const pizza = restaurant.addProduct();
     const id = await greet();
-    const asked = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
-    const sayAndChange = async (text: string, changes: number) => {
-      central.requests.length = 0;
-      central.behave('/api/ai/chat', { slow: 200 }, changes);
-      whatsapp.write(phone, { text });
-      for (let count = 1; count <= changes; count++) {
-        await vi.waitFor(() => expect(asked()).toHaveLength(count), 5000);
-        changeSession(id, { cart: [line(pizza, count + 1)] });
-      }
-    };
-    await sayAndChange('Pix, vou buscar', 1);
-    await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 2 Pizza'), 5000);
-    await isQuiet();
     changeSession(id, { cart: [line(pizza)] });
-    await sayAndChange('Confirmo', 3);
+    central.requests.length = 0;
+    central.behave('/api/ai/chat', { slow: 200 }, changes);
+    whatsapp.write(phone, { text });
+    for (let count = 1; count <= changes; count++) {
+      await vi.waitFor(() => expect(requestsToModel()).toHaveLength(count), 5000);
+      changeSession(id, { cart: [line(pizza, count + 1)] });
+    }
+  }
+
+  test('if staff change the cart while the AI model thinks, the AI attendant’s answer contains the changed cart', async () => {
+    await sayWhileCartChanges('Pix, vou buscar', 1);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 2 Pizza'), 5000);
+  });
+
+  test('if staff change the cart three times while the AI model thinks, the chat is handed to them', async () => {
+    await sayWhileCartChanges('Pix, vou buscar, confirmo', 3);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Vou te passar para um atendente'), 5000);
-    expect([asked().length, chat().handOverReason, db.select().from(orders).all()]).toEqual([3, 'failed', []]);
+    expect([requestsToModel().length, chat().handOverReason]).toEqual([3, 'failed']);
+    expect(db.select().from(orders).all()).toEqual([]);
   });
 
   test('if staff answer while the AI attendant thinks, the attendant’s answer isn’t sent', async () => {
@@ -784,7 +850,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('while the AI attendant is off, staff are called only to unread chats; once on, the attendant answers only new messages', async () => {
+  test('messages that came while the AI attendant was off are left to the staff, even when it is on again', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -1036,7 +1102,7 @@ describe('staff and the attendant', () => {
     expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
   });
 
-  test('sending the menu marks the customer’s messages as answered, but not if no photo could be sent', async () => {
+  test('a customer who asks for the menu counts as unanswered until a photo of it was sent', async () => {
     const conversationId = await greet();
     conversationService.transferToHuman(conversationId);
     whatsapp.write(phone, { text: 'Tem cardápio?' });
@@ -1081,45 +1147,43 @@ describe('staff and the attendant', () => {
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
   });
 
-  test('the AI attendant’s idle chats are closed, or handed to staff if a message is unanswered; the staff’s own chats stay open', async () => {
-    const texts = {
-      'bot done': false,
-      'bot waiting': true,
-      'active done': false,
-      'transferred done': false,
-      'bot ordered': false,
-      'bot ordered and began another': false,
-    };
+  type IdleChat = { status: 'bot' | 'active' | 'transferred'; awaitsAnswer?: boolean; cart?: string };
+
+  /** Adds a chat whose last message is 20 minutes old, and lets ZarnFood look for idle chats. */
+  async function leaveIdle({ status, awaitsAnswer = false, cart = '[]' }: IdleChat, hasOrdered = false) {
     const longAgo = new Date(Date.now() - 20 * 60_000).toISOString();
-    for (const [index, [name, awaitsAnswer]] of Object.entries(texts).entries()) {
-      const customerId = db
-        .insert(customers)
-        .values({ phone: `${phone}${index}`, name })
-        .returning()
-        .get().id;
-      const status = name.split(' ')[0] as 'bot';
-      const { id } = db.insert(conversations).values({ customerId, status, lastMessageAt: longAgo }).returning().get();
-      const cart = name.includes('another') ? '[{"productName":"Pizza"}]' : '[]';
-      db.insert(aiSessions)
-        .values({ conversationId: id, cart, state: '{"greeted":true}', lastActivityAt: longAgo })
-        .run();
-      if (name.includes('ordered')) db.insert(orders).values({ source: 'whatsapp', conversationId: id }).run();
-      db.insert(messages)
-        .values({ conversationId: id, direction: 'in', content: 'Oi', awaitsAnswer, sentAt: longAgo })
-        .run();
-    }
+    const { id: customerId } = db.insert(customers).values({ phone, name: 'Bia' }).returning().get();
+    const { id } = db.insert(conversations).values({ customerId, status, lastMessageAt: longAgo }).returning().get();
+    const session = { conversationId: id, cart, state: '{"greeted":true}', lastActivityAt: longAgo };
+    db.insert(aiSessions).values(session).run();
+    if (hasOrdered) db.insert(orders).values({ source: 'whatsapp', conversationId: id }).run();
+    const message = { conversationId: id, direction: 'in', content: 'Oi', awaitsAnswer, sentAt: longAgo } as const;
+    db.insert(messages).values(message).run();
     await checkInactivity();
-    const statuses = db
-      .select()
-      .from(conversations)
-      .all()
-      .map(({ status }) => status);
-    expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred', 'resolved', 'resolved']);
-    // Customers who have ordered get no farewell. The exception is one who has begun a second order: the farewell tells
-    // them that it wasn't placed.
-    const farewells = stored().filter(({ content }) => content.includes('inatividade'));
-    expect(farewells.map(({ conversationId }) => conversationId)).toEqual([6, 1]);
+  }
+
+  test.each<[string, string, IdleChat]>([
+    ['with the AI attendant', 'resolved', { status: 'bot' }],
+    ['with a message that the AI attendant hasn’t answered', 'transferred', { status: 'bot', awaitsAnswer: true }],
+    ['that staff have opened', 'active', { status: 'active' }],
+    ['that was handed to the staff', 'transferred', { status: 'transferred' }],
+  ])('after 20 minutes without a message, a chat %s has the status "%s"', async (_which, status, idle) => {
+    await leaveIdle(idle);
+    expect(chat().status).toBe(status);
   });
+
+  test.each([
+    ['nothing was ordered', false, '[]', 1],
+    ['everything was ordered', true, '[]', 0],
+    ['a second order wasn’t placed yet', true, '[{"productName":"Pizza"}]', 1],
+  ])(
+    'a customer whose idle chat is closed gets a farewell, unless everything was ordered: %s',
+    async (_case, hasOrdered, cart, farewells) => {
+      await leaveIdle({ status: 'bot', cart }, hasOrdered);
+      expect(chat().status).toBe('resolved');
+      expect(stored().filter(({ content }) => content.includes('inatividade'))).toHaveLength(farewells);
+    },
+  );
 
   test('starting a chat with a known phone number opens the customer’s last chat, whatever form the number is typed in', async () => {
     const id = await greet();

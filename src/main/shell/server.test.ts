@@ -70,11 +70,16 @@ test('a page gets answers and errors from the back end, also after a reload', as
   }
 });
 
-test('a refused request returns its text and a code; an internal error returns a general text without a code', async () => {
+async function failureOf(channel: string) {
   const page = await openPage(shell.url);
-  const failureOf = (channel: string) =>
-    page.evaluate(`desktop.invoke('${channel}').catch(({ message, code }) => [message, code])`);
+  return page.evaluate(`desktop.invoke('${channel}').catch(({ message, code }) => [message, code])`);
+}
+
+test('if the back end refuses a request, the page gets the reason and the code "refused"', async () => {
   expect(await failureOf('test:fails')).toEqual([expect.stringContaining('Senha incorreta'), 'refused']);
+});
+
+test('after an internal error in the back end, the page gets only a general error text', async () => {
   expect(await failureOf('test:breaks')).toEqual([expect.stringContaining('Algo deu errado'), null]);
 });
 
@@ -103,30 +108,48 @@ test('when the connection drops, waiting requests fail and the page reconnects b
   expect(await page.evaluate('received')).toEqual(['back', 'again']);
 });
 
-test('every open page receives an event, and a callback no longer runs once it has unsubscribed', async () => {
-  const [first, second] = [await openPage(shell.url), await openPage(shell.url)];
-  for (const page of [first, second]) await invoke(page, 'test:nothing'); // waits until the page is connected
-  await first.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
+test('an event is sent to every open page', async () => {
+  const pages = [await openPage(shell.url), await openPage(shell.url)];
+  for (const page of pages) await invoke(page, 'test:nothing'); // waits until the page is connected
   tell('test:event', { order: 1 });
-  await first.waitForFunction('received.length === 2');
-  await first.evaluate('stop()');
-  tell('test:event', { order: 2 });
-  await second.waitForFunction('received.length === 2');
-  await invoke(first, 'test:nothing'); // its answer comes after all earlier events
-  expect(await first.evaluate('received')).toEqual([{ order: 1 }, 'also', { order: 2 }]);
+  for (const page of pages) {
+    await page.waitForFunction('received.length > 0');
+    expect(await page.evaluate('received')).toEqual([{ order: 1 }]);
+  }
 });
 
-test('a handler receives the file that the user chose in the window, or null after a cancelled dialog', async () => {
+test('a page’s callback for an event no longer runs after it was unsubscribed', async () => {
+  const page = await openPage(shell.url);
+  await invoke(page, 'test:nothing'); // waits until the page is connected
+  await page.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
+  tell('test:event', { order: 1 });
+  await page.waitForFunction('received.length === 2');
+  await page.evaluate('stop()');
+  tell('test:event', { order: 2 });
+  await invoke(page, 'test:nothing'); // its answer comes after all earlier events
+  expect(await page.evaluate('received')).toEqual([{ order: 1 }, 'also', { order: 2 }]);
+});
+
+/** Clicks the page's button, which opens a file dialog. */
+const openFileDialog = async (page: Page) => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
+
+test('a handler in the back end receives the file that the user chooses in the window', async () => {
   const page = await openPage(shell.url);
   const file = join(userDataFolder, 'prato do dia.png');
   writeFileSync(file, 'bytes');
-  const choose = async () => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
-  await (await choose()).accept([file]);
+  await (await openFileDialog(page)).accept([file]);
   await page.waitForFunction('received.length === 1');
-  await (await choose()).cancel();
-  await page.waitForFunction('received.length === 2');
-  expect(await page.evaluate('received')).toEqual(['prato do dia.png: bytes', null]);
-  // Without a click the browser opens no file dialog: the call must fail instead of waiting for ever.
+  expect(await page.evaluate('received')).toEqual(['prato do dia.png: bytes']);
+});
+
+test('a handler in the back end receives null if the user cancels the file dialog', async () => {
+  const page = await openPage(shell.url);
+  await (await openFileDialog(page)).cancel();
+  await page.waitForFunction('received.length === 1');
+  expect(await page.evaluate('received')).toEqual([null]);
+});
+
+test('if the browser opens no file dialog, because the user hasn’t clicked, the request fails', async () => {
   const untouched = await (await openPage(shell.url)).createCDPSession();
   const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
   const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });

@@ -7,12 +7,14 @@ const computer = (readMachineId: () => string, salt = 'salt') =>
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
 
-test('a secret can be decrypted on the same computer, and encrypting it twice gives different texts', () => {
-  const first = encrypt('pão & açaí 🍕');
-  const second = encrypt('pão & açaí 🍕');
-  expect(first).toMatch(/^[0-9a-f]{32}:([0-9a-f]{32})+$/);
-  expect(second).not.toBe(first);
-  expect([decrypt(first), decrypt(second)]).toEqual(['pão & açaí 🍕', 'pão & açaí 🍕']);
+test('an encrypted secret can be decrypted on the same computer', () => {
+  const stored = encrypt('pão & açaí 🍕');
+  expect(stored).toMatch(/^[0-9a-f]{32}:([0-9a-f]{32})+$/);
+  expect(decrypt(stored)).toBe('pão & açaí 🍕');
+});
+
+test('encrypting the same secret twice gives two different texts', () => {
+  expect(encrypt('segredo')).not.toBe(encrypt('segredo'));
 });
 
 test('a secret that was encrypted while the machine id was unreadable can still be decrypted later', () => {

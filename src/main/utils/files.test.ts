@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { whenFree } from './files';
 
 const failure = (code: string) => Object.assign(new Error(code), { code });
 
-test('an action on a file that is in use is repeated, but any other error is thrown at once', async () => {
+test('renaming a file that is in use is tried again until it succeeds', async () => {
   const failures = [failure('EBUSY'), failure('EPERM')];
   const rename = () => {
     const next = failures.shift();
@@ -12,7 +12,12 @@ test('an action on a file that is in use is repeated, but any other error is thr
     return 'renamed';
   };
   expect(await whenFree(rename)).toBe('renamed');
-  failures.push(failure('ENOSPC'), failure('EBUSY'));
+});
+
+test('renaming a file isn’t tried again if it fails because the disk is full', async () => {
+  const rename = vi.fn<() => void>(() => {
+    throw failure('ENOSPC');
+  });
   await expect(whenFree(rename)).rejects.toThrow('ENOSPC');
-  expect(failures).toHaveLength(1);
+  expect(rename).toHaveBeenCalledOnce();
 });

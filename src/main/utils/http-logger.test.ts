@@ -25,7 +25,7 @@ test('request and response are logged without secrets, and the caller can still 
   expect(await (response as Response).json()).toEqual({ id: 5, accessToken: 'abc' });
 });
 
-test('with the option `silent`, a successful request isn’t logged, but a refused one is', async () => {
+test('with the option `silent`, a request is logged only if it fails', async () => {
   const quiet = await call(() => new Response(null, { status: 204 }), { silent: true });
   expect(quiet.entries).toEqual([]);
   const refused = await call(() => new Response(null, { status: 401 }), { silent: true });

@@ -25,26 +25,33 @@ test.each([
   expect(resolvePhysicalPath(stored)).toBe(file);
 });
 
-test('absolute paths of pictures become relative references, and relative ones stay unchanged', () => {
+test('an absolute path in the data folder is converted to a relative one', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
-  expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
+});
+
+test('a picture reference that is already relative stays unchanged', () => {
+  expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
 });
 
 test('the reference to a file outside the picture folders leads to no file', () => {
   expect(resolvePhysicalPath(toRelativeMediaUri('/etc/hosts'))).toBe('');
 });
 
-test('the same picture is stored only once, and an incomplete file of it is written again', () => {
-  const bytes = Buffer.from('a picture');
-  const uri = saveImageWithHash(bytes, 'products', 'png');
-  const file = resolvePhysicalPath(uri);
-  truncateSync(file, 3);
-  expect(saveImageWithHash(bytes, 'products', '.png')).toBe(uri);
-  expect(readFileSync(file)).toEqual(bytes);
-  expect(readdirSync(join(userDataFolder, 'images', 'products'))).toHaveLength(1);
+test('a picture that is saved twice is stored in one file', () => {
+  const uri = saveImageWithHash(Buffer.from('a picture'), 'products', 'png');
   expect(uri).toMatch(/^media:\/\/images\/products\/[0-9a-f]{32}\.png$/);
+  expect(saveImageWithHash(Buffer.from('a picture'), 'products', '.png')).toBe(uri);
+  expect(readdirSync(join(userDataFolder, 'images', 'products'))).toHaveLength(1);
+});
+
+test('saving a picture again repairs its file if that is incomplete', () => {
+  const bytes = Buffer.from('a picture');
+  const file = resolvePhysicalPath(saveImageWithHash(bytes, 'products', 'png'));
+  truncateSync(file, 3);
+  saveImageWithHash(bytes, 'products', 'png');
+  expect(readFileSync(file)).toEqual(bytes);
 });
 
 test.each([

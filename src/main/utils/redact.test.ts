@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { redact, redactText } from './redact';
 
-test("fields with passwords, PINs and codes are hidden in logs, but similar harmless names aren't", () => {
+test('fields with passwords, PINs, keys and codes are hidden in logs', () => {
   const attempt = {
     pin: '1234',
     senha: 'x',
@@ -15,8 +15,14 @@ test("fields with passwords, PINs and codes are hidden in logs, but similar harm
     handover_code: 'x',
   };
   expect(new Set(Object.values(redact(attempt) as object))).toEqual(new Set(['[REDACTED]']));
+});
+
+test('fields whose names only contain "pin" or "pass" by chance, such as "passenger", aren’t hidden in logs', () => {
   const harmless = { shippingFee: 5, dining: true, compass: 'N', passenger: 'Ana', openingHours: '{}' };
   expect(redact(harmless)).toEqual(harmless);
+});
+
+test('a key in a logged web address is hidden', () => {
   expect(redactText('GET /?chave=abc&page=2')).toBe('GET /?chave=[REDACTED]&page=2');
 });
 

@@ -77,7 +77,7 @@ function read(said: object | null, key?: object) {
   return readMessage(received as WAMessage, socket as unknown as WASocket);
 }
 
-test.each<[string, object | null, object | undefined, object?]>([
+test.each<[string, object | null, object, object?]>([
   ['a text is read', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
   [
     'a disappearing text is read',
@@ -121,14 +121,16 @@ test.each<[string, object | null, object | undefined, object?]>([
     { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } },
     { type: 'text' },
   ],
-  ['a reaction is ignored', { reactionMessage: { text: '👍' } }, undefined],
-  ['a message that couldn’t be decrypted is ignored', null, undefined],
-])(
-  'each kind of WhatsApp message is converted for ZarnFood’s chats or ignored: %s',
-  async (_what, message, said, key) => {
-    expect([await read(message, key)].flat()).toMatchObject([said]);
-  },
-);
+])('WhatsApp messages are converted for ZarnFood’s chats: %s', async (_what, message, said, key) => {
+  expect([await read(message, key)].flat()).toMatchObject([said]);
+});
+
+test.each([
+  ['a reaction', { reactionMessage: { text: '👍' } }],
+  ['a message that couldn’t be decrypted', null],
+])('WhatsApp messages without content for the chat are ignored: %s', async (_what, message) => {
+  expect(await read(message)).toBeUndefined();
+});
 
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],

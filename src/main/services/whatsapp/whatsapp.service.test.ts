@@ -55,17 +55,20 @@ test('a lost connection to WhatsApp is opened again at once; if that fails, the 
   expect(begun).toHaveLength(11);
 });
 
-test('opening the pairing screen connects WhatsApp at once, and shows a new QR code if the phone has ended the pairing', async () => {
+test('opening the pairing screen connects WhatsApp at once, without waiting for the next automatic attempt', async () => {
   await service.initialize();
   latest().onClose('lost');
   await vi.advanceTimersByTimeAsync(0);
   latest().onClose('lost');
   await service.initialize();
   expect(begun).toHaveLength(3);
+});
 
+test('after the phone has ended the pairing, a new QR code is only created when the pairing screen is opened', async () => {
+  await service.initialize();
   latest().onClose('logged-out');
   await vi.advanceTimersByTimeAsync(600_000);
-  expect([begun.length, existsSync(authPath), service.getStatus()]).toEqual([3, false, 'DISCONNECTED']);
+  expect([begun.length, existsSync(authPath), service.getStatus()]).toEqual([1, false, 'DISCONNECTED']);
   await service.initialize();
   latest().onCode('abc');
   expect(service.getStatus()).toBe('QR_READY');

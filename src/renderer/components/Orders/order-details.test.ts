@@ -20,14 +20,11 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
-])(
-  'the progress bar of an order reaches to its last completed step: for %s (%o) with %i steps, to %d',
-  (_, order, steps, progress) => {
-    const timeline = timelineOf(order as Order);
-    expect(timeline).toHaveLength(steps);
-    expect(progressOf(timeline)).toBeCloseTo(progress);
-  },
-);
+])('an order’s progress bar reaches to the last completed step: %s', (_case, order, steps, progress) => {
+  const timeline = timelineOf(order as Order);
+  expect(timeline).toHaveLength(steps);
+  expect(progressOf(timeline)).toBeCloseTo(progress);
+});
 
 test.each([
   [null, 'Retirada ou Balcão'],
@@ -52,8 +49,11 @@ test('the price of a line includes the extras of each unit', () => {
   expect(lineAmount(lineWithExtras, 'counter')).toBe(90);
 });
 
-test("the price of a line from a marketplace is the marketplace's subtotal, or is calculated if that is missing", () => {
+test('for a dish that was ordered at iFood, the order shows the price that iFood has calculated', () => {
   expect(lineAmount({ ...lineWithExtras, subtotal: 88 }, 'ifood')).toBe(88);
+});
+
+test('if iFood hasn’t sent the price of an ordered dish, ZarnFood calculates it', () => {
   expect(lineAmount({ ...lineWithExtras, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
@@ -75,10 +75,14 @@ test('an order with missing or invalid discount data shows no discounts', () => 
   for (const stored of [null, 'x', '{}', '[]', '[1]']) expect(subsidiesOf(stored)).toEqual([]);
 });
 
-test("an iFood order's number is the short one in its notes, or else the last six characters of iFood's id", () => {
-  const order = { source: 'ifood', externalId: 'abc-123456' } as Order;
-  expect(externalNumber({ ...order, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
-  expect(externalNumber(order)).toBe('123456');
+const ifoodOrder = { source: 'ifood', externalId: 'abc-123456' } as Order;
+
+test("an iFood order is shown with iFood's short order number from its notes", () => {
+  expect(externalNumber({ ...ifoodOrder, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
+});
+
+test("an iFood order without a short number in its notes is shown with the last six characters of iFood's id", () => {
+  expect(externalNumber(ifoodOrder)).toBe('123456');
 });
 
 const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
