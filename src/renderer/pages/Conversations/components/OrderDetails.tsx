@@ -17,7 +17,7 @@ interface OrderDetailsProps {
   onOpenAddress: () => void;
 }
 
-/** Shows the order's type, address and payment method. Staff can change the type and address until it is placed. */
+/** Shows an order's type, address and payment method. Staff can change the type and address of an unplaced order. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
   const { orderId, orderType, address, paymentMethod } = order;
   const note = banknoteFor(order);
