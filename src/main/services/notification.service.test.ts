@@ -77,16 +77,21 @@ test('the test button shows a notice and plays its sound, even if both are switc
   expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
 });
 
-test('a kind of notice that is missing in the stored settings is off; if the settings are damaged, the defaults apply', async () => {
+test('a kind of notice that is missing in the stored settings is off', () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
   notificationsService.notifyUpdateAvailable('1.1.0');
   notificationsService.notifyBirthdaysToday(0);
   expect(announced).toEqual([]);
+});
 
+test('if the stored notification settings are damaged, the defaults apply', async () => {
   writeRawSetting('notifications_config', '{"sounds":');
   expect(await ipcDispatcher.dispatch('notifications:getConfig')).toEqual(DEFAULT_NOTIFICATIONS_CONFIG);
+});
+
+test('a request to save notification settings is refused if it contains none', async () => {
   expect(await ipcDispatcher.dispatch('notifications:updateConfig', null)).toMatchObject({ success: false });
 });
 

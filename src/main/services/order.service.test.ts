@@ -131,14 +131,15 @@ describe('creating an order', () => {
     },
   );
 
-  test("an order's total is calculated from its lines, fees and discount, and is never below 0", () => {
-    const pizza = restaurant.addProduct();
-    const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields)).orderId;
-    expect(storedOrder(sell({ total: 1, subtotal: 2, discount: 5, deliveryFee: 0.1 + 0.2 }))).toMatchObject({
-      subtotal: 40,
-      total: 35.3,
-    });
-    expect(storedOrder(sell({ discount: 55 })).total).toBe(0);
+  test("an order's total is calculated from its lines, fees and discount, whatever total the request contains", () => {
+    const fields = { total: 1, subtotal: 2, discount: 5, deliveryFee: 0.1 + 0.2 };
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], fields));
+    expect(storedOrder(orderId)).toMatchObject({ subtotal: 40, total: 35.3 });
+  });
+
+  test('an order with a discount above its value has a total of 0', () => {
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { discount: 55 }));
+    expect(storedOrder(orderId).total).toBe(0);
   });
 
   test('an order with an invalid field, a fraction of a dish or too many lines is refused', () => {
@@ -199,67 +200,94 @@ describe("changing an order's status", () => {
     expect(announced).toEqual([]);
   });
 
-  test("a status change updates the screens and the customer's spending, and is sent to the marketplace unless the marketplace reported it", async () => {
-    const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
-    const customer = addCustomer();
-    const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, deliveryFee: 5.9 });
-    const announced = recordAnnouncements();
-
+  test("a delivered order's total is added to the customer's spending", () => {
+    const orderId = sell({ customerId: addCustomer().id, deliveryFee: 5.9 });
     expect(orderService.updateStatus(orderId, 'delivered')).toEqual({ success: true });
     expect(storedOrder(orderId).deliveredAt).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/);
     expect(orderService.getOrder(orderId)?.customer?.totalSpent).toBe(45.9);
+  });
 
-    const toldByPlatform = sell({ source: 'ifood', externalId: '9f8e7d6c-1a2b' });
-    orderService.updateStatus(toldByPlatform, 'cancelled', {
-      reason: 'Cliente desistiu',
-      cancelledBy: 'platform',
-      skipExternalSync: true,
-    });
+  const CANCELLED_AT_IFOOD = { reason: 'Cliente desistiu', cancelledBy: 'platform', skipExternalSync: true } as const;
+
+  test('iFood gets the status changes of its orders, except those that it has reported itself', async () => {
+    const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
+    const [reported, delivered] = ['9f8e7d6c-1a2b', '8a1b2c3d-4e5f'].map((externalId) =>
+      sell({ source: 'ifood', externalId }),
+    );
+    orderService.updateStatus(reported!, 'cancelled', CANCELLED_AT_IFOOD);
+    expect(orderService.updateStatus(delivered!, 'delivered')).toEqual({ success: true });
     await vi.waitFor(() => expect(pushed.mock.calls).toEqual([['8a1b2c3d-4e5f', 'delivered']]));
-    expect(storedOrder(toldByPlatform).cancelReason).toBe('Cliente desistiu');
+  });
+
+  test('staff are notified if iFood cancels an order', () => {
+    const orderId = sell({ source: 'ifood', externalId: '9f8e7d6c-1a2b' });
+    const announced = recordAnnouncements();
+    orderService.updateStatus(orderId, 'cancelled', CANCELLED_AT_IFOOD);
+    expect(storedOrder(orderId).cancelReason).toBe('Cliente desistiu');
     expect(announced).toContainEqual({
       event: 'notification:new',
       payload: {
         type: 'order_cancelled',
-        data: { id: toldByPlatform, displayId: '9f8e7d6c', source: 'ifood', cancelledBy: 'platform' },
+        data: { id: orderId, displayId: '9f8e7d6c', source: 'ifood', cancelledBy: 'platform' },
         sound: 'cancel_order.wav',
       },
     });
     expect(announced.at(-1)).toMatchObject({ event: 'order:statusChanged', payload: { status: 'cancelled' } });
   });
 
-  test('customers get status messages in their WhatsApp chat, but not for old orders or their own cancellation', async () => {
-    const sent: string[] = [];
-    const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockImplementation(async (phone, text) => {
-      sent.push(`${phone}: ${text}`);
-    });
-    db.update(restaurants).set({ aiEnabled: true, farewellMessage: 'Volte sempre!' }).run();
-    const customer = addCustomer();
-    const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
-    const ofThen = { source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 12:00:00' };
-    const orderId = sell({ ...ofThen, orderTiming: 'SCHEDULED', deliveryDateTime: new Date().toISOString() });
-    const [eaten, leftOver] = [sell(ofThen), sell(ofThen)];
-    const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
+  test('if the customer cancels an order, the notice for staff says so', () => {
+    const orderId = sell({ source: 'whatsapp' });
     const announced = recordAnnouncements();
-
-    // A customer who cancels in the chat gets no status message, because the AI attendant has answered already.
-    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer');
+    orderService.cancelOrder(orderId, 'Mudou de ideia', 'customer');
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
     );
-    // If staff remove old orders from the board, the customers of these orders must get no message.
-    orderService.updateStatus(eaten, 'delivering');
-    orderService.cancelOrder(leftOver, 'Ninguém buscou');
-    orderService.updateStatus(orderId, 'ready');
-    await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
-    send.mockRejectedValueOnce(new Error('sem conexão'));
-    expect(orderService.updateStatus(orderId, 'delivered').success).toBe(true);
-    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+  });
 
-    expect(sent).toEqual(['11988887777: Ótimas notícias! Seu pedido está pronto! 📦']);
-    expect(send.mock.lastCall?.[1]).toBe('Volte sempre!');
-    expect(db.select().from(messages).all()).toMatchObject([{ conversationId: conversation.id, sentBy: 'system' }]);
-    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'resolved' }]);
+  describe('messages about the status in WhatsApp', () => {
+    const READY = '11988887777: Ótimas notícias! Seu pedido está pronto! 📦';
+    const LONG_AGO = { createdAt: '2026-01-01 12:00:00' };
+
+    /** Opens a chat with a customer. `order` stores an order of theirs, and `sent` returns the messages sent to them. */
+    function openChat() {
+      const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockResolvedValue(undefined);
+      db.update(restaurants).set({ aiEnabled: true, farewellMessage: 'Volte sempre!' }).run();
+      const customerId = addCustomer().id;
+      const chat = db.insert(conversations).values({ customerId }).returning().get();
+      const sent = () => send.mock.calls.map(([phone, text]) => `${phone}: ${text}`);
+      return { send, sent, chat, order: (fields: object = {}) => sell({ source: 'cardapio', customerId, ...fields }) };
+    }
+
+    test('a customer who ordered months ahead gets a message when the order is ready', async () => {
+      const { sent, chat, order } = openChat();
+      const forToday = { orderTiming: 'SCHEDULED', deliveryDateTime: new Date().toISOString() };
+      orderService.updateStatus(order({ ...LONG_AGO, ...forToday }), 'ready');
+      await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
+      expect(sent()).toEqual([READY]);
+      expect(db.select().from(messages).all()).toMatchObject([{ conversationId: chat.id, sentBy: 'system' }]);
+    });
+
+    test('a delivered order closes the chat, even if the farewell can’t be sent', async () => {
+      const { send, sent, order } = openChat();
+      send.mockRejectedValueOnce(new Error('sem conexão'));
+      expect(orderService.updateStatus(order(), 'delivered').success).toBe(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['11988887777: Volte sempre!']));
+      expect(db.select().from(conversations).all()).toMatchObject([{ status: 'resolved' }]);
+    });
+
+    test.each([
+      // The AI attendant has already answered a customer who cancels in the chat.
+      ['the customer has cancelled', {}, (id: number) => orderService.cancelOrder(id, 'Mudou de ideia', 'customer')],
+      ['staff cancel an old order', LONG_AGO, (id: number) => orderService.cancelOrder(id, 'Ninguém buscou')],
+      ['staff send an old order out', LONG_AGO, (id: number) => orderService.updateStatus(id, 'delivering')],
+    ])('the customer gets no message if %s', async (_case, fields, change) => {
+      const { sent, order } = openChat();
+      expect(change(order(fields)).success).toBe(true);
+      // A message about the change above would be sent before this one.
+      orderService.updateStatus(order(), 'ready');
+      await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
+      expect(sent()).toEqual([READY]);
+    });
   });
 });
 
@@ -453,42 +481,47 @@ describe('payments and refunds after a session was closed', () => {
   });
 });
 
-test("a waiter's phone can't open the register, nor sell on another day, as another waiter or below menu prices", () => {
-  const [ana, rui] = db
-    .insert(waiters)
-    .values([
-      { name: 'Ana', pin: '1' },
-      { name: 'Rui', pin: '2' },
-    ])
-    .returning()
-    .all();
-  const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
-  const pizza = {
+describe("an order from a waiter's phone", () => {
+  /** Two pizzas for R$ 40 each, with cheese for R$ 3. The phone sends a wrong price for the pizza. */
+  const pizzas = () => ({
     ...line(restaurant.addProduct(), 2),
     unitPrice: 0.01,
     extras: [{ name: 'Queijo', price: 3, quantity: 1 }],
-  };
-  const phone = { isOnNetwork: true, waiterId: ana!.id };
-  const claims = { source: 'ifood', waiterId: rui!.id, cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
-  const stored = storedOrder(orderService.createOrder(counterSale([pizza], claims), phone).orderId);
-  expect(stored).toMatchObject({
-    source: 'counter',
-    waiterId: ana!.id,
-    cashSessionId: restaurant.session.id,
-    total: 86,
   });
-  expect(stored.createdAt).not.toMatch(/^2020/);
+  const addWaiter = (name: string, pin: string) => db.insert(waiters).values({ name, pin }).returning().get().id;
+  const phoneOf = (waiterId: number) => ({ isOnNetwork: true, waiterId });
 
-  // An order from a chat gets the source `whatsapp`, so its customer gets status messages.
-  const inChat = counterSale([pizza], { ...claims, conversationId });
-  expect(storedOrder(orderService.finalizeSale(inChat, phone).orderId).source).toBe('whatsapp');
+  test('the phone can’t choose the order’s waiter, cash session or date', () => {
+    const [ana, rui] = [addWaiter('Ana', '1'), addWaiter('Rui', '2')];
+    const claims = { source: 'ifood', waiterId: rui, cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
+    const stored = storedOrder(orderService.createOrder(counterSale([pizzas()], claims), phoneOf(ana)).orderId);
+    expect(stored).toMatchObject({ source: 'counter', waiterId: ana, cashSessionId: restaurant.session.id });
+    expect(stored.createdAt).not.toMatch(/^2020/);
+  });
 
-  // If the phone still shows an old price, the sale is refused: the customer has agreed to a different total.
-  expect(() => orderService.finalizeSale({ ...inChat, billTotal: 6.02 }, phone)).toThrow('86,00');
-  expect(storedLines()).toHaveLength(2);
+  test("the order gets the menu's prices, whatever the phone sends", () => {
+    const { orderId } = orderService.createOrder(counterSale([pizzas()]), phoneOf(addWaiter('Ana', '1')));
+    expect(storedOrder(orderId).total).toBe(86);
+  });
 
-  cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
-  expect(() => orderService.finalizeSale(inChat, phone)).toThrow('sessão aberta');
+  test('an order from a chat gets the source `whatsapp`, so that its customer gets status messages', () => {
+    const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
+    const inChat = counterSale([pizzas()], { source: 'ifood', conversationId });
+    const { orderId } = orderService.finalizeSale(inChat, phoneOf(addWaiter('Ana', '1')));
+    expect(storedOrder(orderId).source).toBe('whatsapp');
+  });
+
+  test('a sale is refused if the phone still shows an old price, because the customer has agreed to another total', () => {
+    const sale = { ...counterSale([pizzas()]), billTotal: 6.02 };
+    expect(() => orderService.finalizeSale(sale, phoneOf(addWaiter('Ana', '1')))).toThrow('86,00');
+    expect(storedLines()).toEqual([]);
+  });
+
+  test('a sale is refused while the register is closed', () => {
+    cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+    const sale = counterSale([pizzas()]);
+    expect(() => orderService.finalizeSale(sale, phoneOf(addWaiter('Ana', '1')))).toThrow('sessão aberta');
+  });
 });
 
 test("replacing an order's lines returns the stock of the old lines and takes that of the new ones", () => {
@@ -552,20 +585,24 @@ describe('listing orders', () => {
     expect(ids({ page: 2, limit: 3 })).toEqual([4]);
   });
 
-  test("orders can be found by status, number or customer's name, and listed with or without their lines", () => {
+  test('listed orders contain the number of their lines, or the lines themselves on request', () => {
+    orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    expect(orderService.listOrders({})).toMatchObject([{ itemsCount: 1 }]);
+    const [detailed] = orderService.listOrders({ includeDetails: true });
+    expect(detailed?.items).toHaveLength(1);
+    expect(detailed).not.toHaveProperty('itemsCount');
+  });
+
+  test("orders can be found by status, number or customer's name", () => {
     const bia = addCustomer();
     store({ status: 'ready', customerId: bia.id, createdAt: '2020-01-01 00:00:00' });
     for (let count = 0; count < 60; count++) store({ status: 'delivered', externalCustomerName: 'Rui' });
-    orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    store({ status: 'new' });
 
-    const live = orderService.listOrders({ status: ['new', 'ready'] });
-    expect(live).toMatchObject([
-      { id: 62, itemsCount: 1, customer: null },
+    expect(orderService.listOrders({ status: ['new', 'ready'] })).toMatchObject([
+      { id: 62, itemsCount: 0, customer: null },
       { id: 1, itemsCount: 0, customer: { name: 'Bia' } },
     ]);
-    const [detailed] = orderService.listOrders({ status: 'new', includeDetails: true });
-    expect(detailed?.items).toHaveLength(1);
-    expect(detailed).not.toHaveProperty('itemsCount');
     expect(orderService.listOrders({ search: 'bía ' }).map(({ id }) => id)).toEqual([1]);
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });

@@ -372,30 +372,44 @@ test("a table's bill lists the unpaid items of all its orders, with extras inclu
   `);
 });
 
-test("a table's bill uses a service fee that is already stored, and its total is never negative", async () => {
-  const items = [billed('Pizza', 40, 1)];
-  await printers.printTableBill(5, [{ discount: 0, serviceFee: 3.5, items }]);
-  await printers.printTableBill(5, [{ discount: 99, serviceFee: 0, items }]);
-  const [charged, discounted] = await papers();
-  expect(charged).toMatch(/TAXA SERVICO \(10%\): +R\$ 3.50\n#TOTAL: +R\$ 43.50/);
-  expect(discounted).toMatch(/DESCONTO: +R\$ 99.00\n#TOTAL: +R\$ 0.00/);
+test("a table's bill shows the service fee that is stored with the order", async () => {
+  await printers.printTableBill(5, [{ discount: 0, serviceFee: 3.5, items: [billed('Pizza', 40, 1)] }]);
+  expect((await papers())[0]).toMatch(/TAXA SERVICO \(10%\): +R\$ 3.50\n#TOTAL: +R\$ 43.50/);
 });
 
-test('a receipt shows the amount still to be paid, and the change only if the customer pays in cash', async () => {
-  const order = storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending' });
+test("a table's bill with a discount above its value has a total of 0", async () => {
+  await printers.printTableBill(5, [{ discount: 99, serviceFee: 0, items: [billed('Pizza', 40, 1)] }]);
+  expect((await papers())[0]).toMatch(/DESCONTO: +R\$ 99.00\n#TOTAL: +R\$ 0.00/);
+});
+
+test('a receipt leaves out returned items', async () => {
+  const order = storeOrder();
   const [pizza, soda] = order.items as [OrderLine, OrderLine];
   const items = [
     { ...pizza, quantity: 2, cancelledQuantity: 1 },
     { ...soda, cancelledQuantity: 1 },
   ];
-  await printers.printOrder({ ...order, items, paymentMethod: 'pix', changeFor: 150 }, 'full');
+  await printers.printOrder({ ...order, items }, 'full');
+  const [paper] = await papers();
+  expect(paper).toMatch(/ 1x Pizza/);
+  expect(paper).not.toMatch(/Guarana/);
+});
+
+test('if a part was paid online, the receipt only asks for the rest', async () => {
+  const order = storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending' });
   await printers.printOrder({ ...order, paidOnline: 80, changeFor: 50 }, 'full');
-  await printers.printOrder({ ...order, changeFor: 100 }, 'full');
-  const [returned, partlyPaid, short] = await papers();
-  expect(returned).toMatch(/ 1x Pizza/);
-  expect(returned).not.toMatch(/Guarana|TROCO|DEVOLVER/);
-  expect(partlyPaid).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);
-  expect(short).toMatch(/DEVOLVER: +R\$ 0.00/);
+  expect((await papers())[0]).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);
+});
+
+test('the change on a receipt is never negative, even if the customer wants to pay with less than the total', async () => {
+  await printers.printOrder(storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending', changeFor: 100 }), 'full');
+  expect((await papers())[0]).toMatch(/DEVOLVER: +R\$ 0.00/);
+});
+
+test('a receipt says nothing about change if the customer pays by Pix', async () => {
+  const order = storeOrder({ paymentMethod: 'pix', paymentStatus: 'pending', changeFor: 150 });
+  await printers.printOrder(order, 'full');
+  expect((await papers())[0]).not.toMatch(/TROCO|DEVOLVER/);
 });
 
 test("a table's receipt still lists its items after guests have paid all of them one by one", async () => {
@@ -562,24 +576,35 @@ test('the test page is sent to the printer as the expected ESC/POS bytes', async
   );
 });
 
-test('the program connects the printers from the settings when it starts, and stores a new printer only if it can be connected', async () => {
-  const started = () => [printers.isConnected(), printers.isKitchenConnected()];
+const connected = () => [printers.isConnected(), printers.isKitchenConnected()];
+
+test('the test page can’t be printed while the main printer isn’t connected', async () => {
   await printers.disconnect();
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
+});
+
+test('when the program starts, it connects the kitchen’s printer only in the mode "dual"', async () => {
+  await printers.disconnect();
   writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
   await printers.init();
-  expect(started()).toEqual([true, false]);
+  expect(connected()).toEqual([true, false]);
   writeRawSetting('printer_mode', 'dual');
   await printers.init();
-  expect(started()).toEqual([true, true]);
-  await printers.setPrinterMode('single');
-  expect(started()).toEqual([true, false]);
-  await printers.setPrinterMode('dual');
-  expect(started()).toEqual([true, true]);
+  expect(connected()).toEqual([true, true]);
+});
 
+test('changing the printer mode connects or disconnects the kitchen’s printer', async () => {
+  writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
+  await printers.setPrinterMode('dual');
+  expect(connected()).toEqual([true, true]);
+  await printers.setPrinterMode('single');
+  expect(connected()).toEqual([true, false]);
+});
+
+test('a printer that can’t be connected doesn’t replace the one in the settings', async () => {
   expect(await printers.connect({ portPath: 'Desligada' })).toBe(false);
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
   expect(await printers.connect({})).toBe(false);
-  await printers.init(); // connects 'Caixa' again: 'Desligada' was never stored
-  expect(started()).toEqual([true, true]);
+  await printers.init(); // connects 'Caixa' again
+  expect(printers.isConnected()).toBe(true);
 });

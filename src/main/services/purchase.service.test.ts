@@ -50,31 +50,39 @@ describe('purchase orders', () => {
     expect(read(productId).stockQuantity).toBe(5);
   });
 
-  test('purchased goods can arrive in parts at different costs, but not more than were ordered', () => {
+  test('purchased goods can arrive in parts and at different costs', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
-    expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('Informe o que chegou');
     expect(purchaseService.receiveOrder(arrival(order, 6), 'Ana')).toMatchObject({
       status: 'partial',
       receivedBy: 'Ana',
       items: [{ quantityReceived: 6, totalCost: 21 }],
     });
-    // A second screen was opened before the first 6 units were booked, so it still offers to receive all 10.
-    expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow(
-      'Arroz: parte já foi recebida em outra tela; faltam só 4 un',
-    );
     expect(purchaseService.receiveOrder(arrival(order, 4, 4.123456))).toMatchObject({
       status: 'received',
       items: [{ quantityReceived: 10, unitCost: 4.123456, totalCost: 41.23 }],
     });
-    expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('já foi recebido completamente');
-
     expect(read(productId).stockQuantity).toBe(10);
     expect(read(productId).avgCostPrice).toBeCloseTo((6 * 3.5 + 4 * 4.123456) / 10, 10);
     expect(db.select().from(stockMovements).all()).toMatchObject([
       { type: 'purchase', quantity: 6, purchaseOrderId: order, createdBy: 'Ana' },
       { type: 'purchase', quantity: 4 },
     ]);
+  });
+
+  test('an arrival without any goods is refused', () => {
+    expect(() => purchaseService.receiveOrder(arrival(buy([rice]), 0))).toThrow('Informe o que chegou');
+  });
+
+  test('more goods than are still to come can’t be received', () => {
+    const order = buy([rice]);
+    purchaseService.receiveOrder(arrival(order, 6));
+    // A second screen was opened before the first 6 units were booked, so it still offers to receive all 10.
+    expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow(
+      'Arroz: parte já foi recebida em outra tela; faltam só 4 un',
+    );
+    purchaseService.receiveOrder(arrival(order, 4));
+    expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('já foi recebido completamente');
   });
 
   test('boxes on a purchase order can be converted to bottles, even if other goods of the order have arrived', () => {
@@ -116,16 +124,22 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('if a product’s stock unit changes, purchase orders are converted, and screens with the old unit can’t receive goods', () => {
+  test('if a product’s stock unit changes, its purchase orders are converted to the new unit', () => {
     const productId = addProduct('Arroz');
-    const [order, other] = [1, 2].map(() => buy([{ ...rice, productId, unit: 'KG' }]));
-    purchaseService.receiveOrder(arrival(order!, 4));
-    const { updatedAt } = purchaseService.get(other!);
+    const order = buy([{ ...rice, productId, unit: 'KG' }]);
+    purchaseService.receiveOrder(arrival(order, 4));
     menuService.updateProduct({ id: productId, stockUnit: 'g' });
-    expect(() => purchaseService.receiveOrder({ ...arrival(other!, 10), updatedAt })).toThrow('mudou em outra tela');
-    purchaseService.receiveOrder(arrival(order!, 6000, 0.0035));
+    purchaseService.receiveOrder(arrival(order, 6000, 0.0035));
     expect(read(productId)).toMatchObject({ stockQuantity: 10_000, avgCostPrice: 0.0035 });
-    expect(purchaseService.get(order!)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
+    expect(purchaseService.get(order)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
+  });
+
+  test('a screen that still shows a purchase order in the old stock unit can’t receive its goods', () => {
+    const productId = addProduct('Arroz');
+    const order = buy([{ ...rice, productId, unit: 'KG' }]);
+    const { updatedAt } = purchaseService.get(order);
+    menuService.updateProduct({ id: productId, stockUnit: 'g' });
+    expect(() => purchaseService.receiveOrder({ ...arrival(order, 10), updatedAt })).toThrow('mudou em outra tela');
   });
 
   test('if the quantity of one arrived product is refused, none of the arrived products is added to the stock', () => {
@@ -146,7 +160,7 @@ describe('purchase orders', () => {
     expect(read(productId).stockQuantity).toBe(10);
   });
 
-  test('a draft purchase order can be edited, and a cancelled one can be neither edited nor received', () => {
+  test('the lines of a draft purchase order can be changed, added and removed', () => {
     const order = buy([rice, { ...rice, itemName: 'Feijão' }]);
     const [, beans] = purchaseService.get(order).items;
     const { items } = purchaseService.update(order, {
@@ -160,6 +174,10 @@ describe('purchase orders', () => {
       { id: beans!.id, itemName: 'Feijão', totalCost: 8.75 },
       { itemName: 'Milho', totalCost: 35 },
     ]);
+  });
+
+  test('a cancelled purchase order can be neither edited nor received', () => {
+    const order = buy([rice]);
     purchaseService.cancel(order);
     expect(() => purchaseService.receiveOrder(arrival(order, 1))).toThrow('Não é possível receber um pedido cancelado');
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
@@ -192,17 +210,35 @@ describe('purchase orders', () => {
   });
 });
 
-test('a product has only one preferred supplier, who stays preferred when only the price changes', () => {
+test('a new preferred supplier of a product replaces the former one', () => {
   const productId = addProduct('Arroz');
   const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
-  const linkOf = (supplierId: number) => supplierService.get(supplierId).products;
-  const preferred = { isPreferred: true, minOrderQuantity: 5, leadTimeDays: 2 };
-  supplierService.linkProduct({ supplierId: market, productId, data: { isPreferred: true } });
-  supplierService.linkProduct({ supplierId: farm, productId, data: preferred });
-  supplierService.linkProduct({ supplierId: farm, productId, data: { unitCost: 4 } });
-  expect(linkOf(farm)).toMatchObject([{ ...preferred, unitCost: 4, product: { name: 'Arroz' } }]);
-  expect(linkOf(market)).toMatchObject([{ isPreferred: false }]);
-  expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ productCount: 1 }] });
+  for (const supplierId of [market, farm])
+    supplierService.linkProduct({ supplierId, productId, data: { isPreferred: true } });
+  expect(supplierService.get(market).products).toMatchObject([{ isPreferred: false }]);
+  expect(supplierService.get(farm).products).toMatchObject([{ isPreferred: true }]);
+});
+
+test('a new price for a supplier’s product leaves the other conditions unchanged', () => {
+  const productId = addProduct('Arroz');
+  const supplierId = addSupplier('Sítio');
+  const conditions = { isPreferred: true, minOrderQuantity: 5, leadTimeDays: 2 };
+  supplierService.linkProduct({ supplierId, productId, data: conditions });
+  supplierService.linkProduct({ supplierId, productId, data: { unitCost: 4 } });
+  const { products: linked } = supplierService.get(supplierId);
+  expect(linked).toMatchObject([{ ...conditions, unitCost: 4, product: { name: 'Arroz' } }]);
+});
+
+test('a supplier is found without typing the accents of its name', () => {
+  addSupplier('Atacado');
+  addSupplier('Sítio');
+  expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ name: 'Sítio' }] });
+});
+
+test('suppliers are listed with the number of their products', () => {
+  const supplierId = addSupplier('Sítio');
+  supplierService.linkProduct({ supplierId, productId: addProduct('Arroz'), data: {} });
+  expect(supplierService.list({}).suppliers).toMatchObject([{ productCount: 1 }]);
 });
 
 test('deactivated suppliers are listed only on request', () => {
@@ -234,26 +270,37 @@ describe('invoices', () => {
     expect(db.select().from(suppliers).all()).toEqual([]);
   });
 
-  test('a barcode of zeros matches no product, and a real one also finds products without stock control', () => {
+  test('an invoice line with a barcode of zeros matches no product', () => {
     addProduct('Biscoito', { eanBarcode: '0000000000000' });
-    const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
-    const { items } = purchaseService.importNFeXml(
-      invoiceXml({ lines: [{ ...soda, barcode: '0000000000000' }, rice] }),
-    );
-    expect(items).toMatchObject([{ productId: null }, { productId: pizza, productName: 'Pizza' }]);
+    const { items } = purchaseService.importNFeXml(invoiceXml({ lines: [{ ...soda, barcode: '0000000000000' }] }));
+    expect(items).toMatchObject([{ productId: null }]);
   });
 
-  test('importing an invoice creates a purchase order and the new products, or nothing if a line is refused', () => {
-    const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
+  test('an invoice line’s barcode also finds a product without stock control', () => {
+    const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
+    const { items } = purchaseService.importNFeXml(invoiceXml({ lines: [rice] }));
+    expect(items).toMatchObject([{ productId: pizza, productName: 'Pizza' }]);
+  });
+
+  /** An invoice with rice and two lines of soda. `matches` asks to create one new product for both lines of soda. */
+  function readInvoice() {
     const parsed = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda, soda] }));
     const newProductData = { name: 'Refri', categoryId, productType: 'finished' as const };
-    const matches = [1, 2].map((itemIndex) => ({ itemIndex, createNew: true, newProductData }));
+    return { parsed, matches: [1, 2].map((itemIndex) => ({ itemIndex, createNew: true, newProductData })) };
+  }
+
+  test('if one line of an invoice is refused, neither a purchase order nor new products are stored', () => {
+    const { parsed, matches } = readInvoice();
     expect(() =>
-      purchaseService.createFromNFe(parsed.xmlString, [{ itemIndex: 0, productId: 999 }, ...matches]),
+      purchaseService.createFromNFe(parsed.xmlString, [...matches, { itemIndex: 0, productId: 999 }]),
     ).toThrow('Produto não encontrado');
     expect(db.select().from(purchaseOrders).all()).toEqual([]);
     expect(db.select().from(products).all()).toEqual([]);
+  });
 
+  test('importing an invoice creates a purchase order and the new products', () => {
+    const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
+    const { parsed, matches } = readInvoice();
     const order = purchaseService.createFromNFe(parsed.xmlString, matches);
     expect(order).toMatchObject({
       supplierId,
@@ -272,20 +319,27 @@ describe('invoices', () => {
     });
     expect(others).toEqual([]);
     expect(supplierService.get(supplierId).products).toMatchObject([{ supplierProductCode: '002', unitCost: 4 }]);
+  });
 
-    // Editing a draft keeps the taxes and codes that its lines have from the invoice.
-    const { items } = purchaseService.get(order.id);
-    const edited = purchaseService.update(order.id, { items: items.map((line) => ({ ...line, quantityOrdered: 1 })) });
+  test('editing an imported purchase order keeps the taxes, codes and products of its lines', () => {
+    const { parsed, matches } = readInvoice();
+    const { id } = purchaseService.createFromNFe(parsed.xmlString, matches);
+    const { items } = purchaseService.get(id);
+    const edited = purchaseService.update(id, { items: items.map((line) => ({ ...line, quantityOrdered: 1 })) });
+    const { id: productId } = db.select().from(products).get()!;
     expect(edited.items).toMatchObject([
       { itemNcm: '10063021', icmsRate: 18, productId: null, quantityOrdered: 1 },
-      { productId: refri!.id },
-      { productId: refri!.id },
+      { productId },
+      { productId },
     ]);
+  });
 
-    // Staff have renamed the product and removed its code. It is still suggested for the item that they linked it to.
-    db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
-    const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
-    expect(remembered!.productId).toBe(refri!.id);
+  test('a product that staff have linked to an invoice’s item is suggested again, even if it was renamed', () => {
+    addSupplier('Atacado', '12.345.678/0001-95');
+    const { parsed, matches } = readInvoice();
+    purchaseService.createFromNFe(parsed.xmlString, matches);
+    const { id } = db.update(products).set({ externalCode: null, name: 'Guaraná' }).returning().get();
+    expect(purchaseService.importNFeXml(parsed.xmlString).items[1]!.productId).toBe(id);
   });
 
   test('importing an invoice a second time offers only the lines that staff ignored the first time', () => {
@@ -517,12 +571,16 @@ describe('invoices', () => {
     expect(() => purchaseService.importNFeXml(xml)).toThrow(reason);
   });
 
-  test('an invoice that begins with an empty line and has thousands of escaped characters can be imported', () => {
+  test('an invoice that begins with an empty line can be imported', () => {
+    expect(purchaseService.importNFeXml(`\n${invoiceXml({ lines: [soda] })}`).items).toHaveLength(1);
+  });
+
+  test('an invoice with thousands of escaped characters can be imported', () => {
     const lines = Array.from({ length: 990 }, (_, index) => ({
       ...soda,
       code: String(index),
       name: 'A&amp;B&#39;s &lt;',
     }));
-    expect(purchaseService.importNFeXml(`\n${invoiceXml({ lines })}`).items.at(-1)!.itemName).toBe("A&B's <");
+    expect(purchaseService.importNFeXml(invoiceXml({ lines })).items.at(-1)!.itemName).toBe("A&B's <");
   });
 });

@@ -250,17 +250,25 @@ describe('orders', () => {
     expect(JSON.stringify(announced)).not.toContain('Confirme o pedido');
   });
 
-  test('99Food gets only the order statuses that it accepts, with all 19 digits of the order’s id', async () => {
+  test('an order’s 19-digit id is sent to 99Food as an exact number', async () => {
+    const order = place();
+    await ninefoodService.updateOrderStatus(order.id, 'confirmed');
+    expect(peer.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
+  });
+
+  test('a status change is refused if the order’s id isn’t a number', async () => {
+    await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
+  });
+
+  test('99Food gets only the order statuses that it accepts', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
     for (const status of ['confirmed', 'preparing', 'ready', 'delivering'] as const) await tell(status);
-    expect(peer.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
     await tell('cancelled');
     expect(peer.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
     expect(await tell('delivered')).toBe('unclear');
-    await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 });
 
@@ -305,7 +313,7 @@ describe('disputes', () => {
     ['cancel', 'orderCancelApply'],
     ['refund', 'orderRefundApply'],
   ] as const)(
-    'a customer’s %s request that 99Food sends twice is opened once, but a new request is opened and answered separately',
+    'a customer’s request that staff have rejected is opened again only if the customer asks once more: %s',
     async (what, event) => {
       const order = place();
       await ask(what, order, 'Demorou');
@@ -348,22 +356,31 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
   });
 
-  test('accepting a cancellation request cancels the order, but accepting a refund request leaves the order unchanged', async () => {
-    const [off, refunded] = [place(), place()];
+  test('accepting a cancellation request cancels the order only if 99Food accepts the answer', async () => {
+    const order = place();
     await ordersPolling.poll();
-    await ask('cancel', off);
-    await ask('refund', refunded);
-    const { total } = stored()[1]!;
+    await ask('cancel', order);
     peer.behave('/v1/order/apply/*', { status: 200, body: { error_no: 9, error_msg: 'Prazo encerrado' } }, 1);
-    await expect(answer(`cancel-${off.id}`, 'accept')).rejects.toThrow('Prazo encerrado');
+    await expect(answer(`cancel-${order.id}`, 'accept')).rejects.toThrow('Prazo encerrado');
     expect(stored()[0]!.status).toBe('new');
-    await answer(`cancel-${off.id}`, 'accept');
-    await answer(`refund-${refunded.id}`, 'accept');
-    expect(stored()).toMatchObject([
-      { status: 'cancelled', externalCancellationRequested: false },
-      { status: 'new', total, externalCancellationRequested: false },
-    ]);
-    await expect(answer(`99food-cancel-${off.id}`, 'accept')).rejects.toThrow('Disputa não encontrada');
+    await answer(`cancel-${order.id}`, 'accept');
+    expect(stored()).toMatchObject([{ status: 'cancelled', externalCancellationRequested: false }]);
+  });
+
+  test('an answer to an unknown request is refused', async () => {
+    const order = place();
+    await ordersPolling.poll();
+    await ask('cancel', order);
+    await expect(answer(`99food-cancel-${order.id}`, 'accept')).rejects.toThrow('Disputa não encontrada');
+  });
+
+  test('accepting a refund request leaves the order’s status and total unchanged', async () => {
+    const order = place();
+    await ordersPolling.poll();
+    await ask('refund', order);
+    const { total } = stored()[0]!;
+    await answer(`refund-${order.id}`, 'accept');
+    expect(stored()).toMatchObject([{ status: 'new', total, externalCancellationRequested: false }]);
   });
 
   test('no receivable is left for a delivered order whose cancellation was accepted', async () => {
@@ -406,13 +423,15 @@ describe('the store', () => {
     });
   });
 
-  test('a reinstalled computer pairs its store again by itself, unless another computer fetches the store’s orders now', async () => {
+  test('a reinstalled computer pairs its store again by itself', async () => {
     await vi.waitFor(() => expect(account.ninefoodKeeper).toBeTruthy());
     await reinstall();
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
+  });
 
+  test('if another computer fetches the store’s orders now, a reinstalled one pairs the store only on request', async () => {
     await vi.waitFor(async () => {
-      // Repeated, because requests of the pairings above may still be running, and replace the other computer's mark.
+      // Repeated, because requests of earlier pairings may still be running, and replace the other computer's mark.
       account.ninefoodKeeper = 'de outro';
       await reinstall();
       expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
@@ -442,11 +461,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('a store that is paired again gets its former settings back, unless staff had disconnected it', async () => {
-    const { catalog } = ninefoodService;
-    const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
-    const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
-    await catalog.syncLocalToNinefood();
+  test('after 99Food has withdrawn its permission, pairing the store again brings its settings back', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     peer.pairing.revoke();
     ninefood.update({ tokenExpiresAt: null });
@@ -454,7 +469,14 @@ describe('the store', () => {
     peer.pairing.authorise();
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
+  });
 
+  test('a store that staff have disconnected is paired again like a new one: with default settings and 99Food’s own menu', async () => {
+    const { catalog } = ninefoodService;
+    const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+    const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
+    await catalog.syncLocalToNinefood();
+    ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     ninefoodService.disconnect();
     const { items } = peer.catalog.menu;
     items[0]!.price = 5200;
@@ -507,7 +529,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'when the store is paired again, 99Food gets prices that changed in ZarnFood, and keeps its own new prices: %s',
+    'after the store is paired again, 99Food has the price that was changed last: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -524,17 +546,21 @@ describe('the store', () => {
     },
   );
 
-  test('the store stays paired if the sign-in at the central server expires, but not if 99Food withdraws ZarnFood’s permission', async () => {
-    const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
-    expire();
+  const letTokenExpire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
+
+  test('the store stays paired if the restaurant’s sign-in at the central server expires', async () => {
+    letTokenExpire();
     cloudAccountService.saveStoreData({ token: 'vencido' });
     expect(await ninefood.ensureValidToken()).toBeNull();
     expect(ninefood.isActive()).toBe(true);
 
     cloudAccountService.saveStoreData({ token: account.token });
     expect(await ninefood.ensureValidToken()).toBeTruthy();
+  });
+
+  test('the store is no longer paired if 99Food withdraws ZarnFood’s permission', async () => {
     peer.pairing.revoke();
-    expire();
+    letTokenExpire();
     expect(await ninefood.ensureValidToken()).toBeNull();
     expect(ninefood.get()).toBeUndefined();
   });

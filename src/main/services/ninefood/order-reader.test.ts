@@ -42,7 +42,7 @@ test.each([
   expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
 });
 
-test('an order with few details is read with defaults, but one without items is refused', () => {
+test('missing details of a 99Food order get default values', () => {
   const order = readNinefoodOrder('5764607523034880001', {
     ...DETAILS,
     price: { real_pay_price: 0, real_price: 3700 },
@@ -52,5 +52,8 @@ test('an order with few details is read with defaults, but one without items is 
     fields: { total: 37, notes: '[99FOOD #576460]' },
     lines: [{ unitPrice: 7, quantity: 1, subtotal: 7, extras: [] }],
   });
+});
+
+test('a 99Food order without a list of items is refused', () => {
   expect(() => readNinefoodOrder('1', {})).toThrow('order_items');
 });

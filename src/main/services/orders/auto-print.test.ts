@@ -50,18 +50,31 @@ function confirmOrder(times?: Pick<typeof orders.$inferInsert, 'createdAt' | 'de
 const somePasses = () => vi.advanceTimersByTimeAsync(60_000);
 const waiting = () => db.select().from(outbox).all().length;
 
-test('a printer that is connected again prints the tickets that are still needed; the other printer never waits for it', async () => {
+test('while the kitchen’s printer isn’t connected, the main printer goes on printing', async () => {
   printers.kitchen = 'away';
   startOutbox();
-  const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
+  for (let count = 0; count < 3; count++) confirmOrder();
   await somePasses();
-  expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
-  // One notification covers all six waiting tickets.
+  expect(printed).toEqual(['full #1', 'full #2', 'full #3']);
+});
+
+test('staff get a single notice for all tickets that wait for a printer', async () => {
+  printers.kitchen = 'away';
+  startOutbox();
+  for (let count = 0; count < 6; count++) confirmOrder();
+  await somePasses();
   expect(notices()).toEqual([
     'Cozinha #1, cozinha #2, cozinha #3, cozinha #4 e mais 2: Sem impressora. ' +
       'A impressão sai automaticamente quando a impressora voltar.',
   ]);
+});
 
+test('a printer that is connected again prints only the tickets that are still needed', async () => {
+  printers.kitchen = 'away';
+  startOutbox();
+  const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
+  await somePasses();
+  printed = [];
   orderService.updateStatus(taken!, 'delivered');
   orderService.cancelOrder(cancelled!, 'Desistiu');
   orderService.updateStatus(cooked!, 'ready'); // cooked without a ticket, from the kitchen's screen
@@ -69,7 +82,7 @@ test('a printer that is connected again prints the tickets that are still needed
   printers.kitchen = 'ready';
   await orderService.printOrder(5, 'kitchen');
   await somePasses();
-  expect(printed.slice(6)).toEqual(['kitchen #5', 'kitchen #1', 'kitchen #6']);
+  expect(printed).toEqual(['kitchen #5', 'kitchen #1', 'kitchen #6']);
   expect(waiting()).toBe(0);
 });
 

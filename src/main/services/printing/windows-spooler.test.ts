@@ -17,24 +17,37 @@ function windows(answer: (asked: { script: string; parameters: string[] }) => st
   return { spooler, runs };
 }
 
-test("a job's bytes reach Windows unchanged, and the printer's name is passed as a parameter, never inside the script", async () => {
-  const name = `Balcão'; Remove-Item C:\\* #"`;
+/** Prints some bytes on a simulated Windows. Returns the bytes that Windows got, and the scripts that ran. */
+async function print(bytes: Buffer, printer = 'Balcão') {
   let printed: Buffer | undefined;
   const { spooler, runs } = windows(({ parameters: [, printerName, option, data] }) => {
     if (option === '-filePath') printed = readFileSync(data!);
     return `${printerName}\r\n`;
   });
+  const link = await spooler.open(printer);
+  await link.send(bytes);
+  return { printed, runs };
+}
 
-  const link = await spooler.open(name);
-  await link.send(Buffer.from([0x1b, 0x40, 0xff, 0x00]));
+test("a job's bytes reach Windows unchanged", async () => {
+  const bytes = Buffer.from([0x1b, 0x40, 0xff, 0x00]);
+  expect((await print(bytes)).printed).toEqual(bytes);
+});
 
-  expect(printed).toEqual(Buffer.from([0x1b, 0x40, 0xff, 0x00]));
-  for (const { script, parameters, file } of runs) {
+test("a printer's name can't run as a command, because scripts get it as a parameter", async () => {
+  const name = `Balcão'; Remove-Item C:\\* #"`;
+  const { runs } = await print(Buffer.from('A'), name);
+  expect(runs).toHaveLength(2);
+  for (const { script, parameters } of runs) {
     expect(parameters.slice(0, 2)).toEqual(['-printerName', name]);
     expect(script).not.toContain('Balc');
-    expect(existsSync(file)).toBe(false);
   }
-  expect(existsSync(runs[1]!.parameters[3]!)).toBe(false);
+});
+
+test('the temporary files of a print job are deleted after printing', async () => {
+  const { runs } = await print(Buffer.from('A'));
+  const files = [...runs.map(({ file }) => file), runs[1]!.parameters[3]!];
+  expect(files.filter((file) => existsSync(file))).toEqual([]);
 });
 
 test.each([
