@@ -18,8 +18,8 @@ export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(
 
 /**
  * Returns the changes that can be sent now. An entry of the type 'listing' asks for matching the platform's menu with
- * ours. While the queue has one, all other changes wait. The only exception are changes that pass `needsNoDecision`,
- * while staff choose between the two menus.
+ * ours. While the queue has one, all other changes wait. Only those that pass `needsNoDecision` are also sent while
+ * staff choose between the two menus.
  */
 export function dueChangesFor(
   platform: SyncPlatform,

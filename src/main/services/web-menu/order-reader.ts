@@ -103,9 +103,8 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the notes for the order: the coupon, and for which amount of cash the customer needs change
- * (`paymentChange`). If that amount is a number, it is stored in `changeFor` instead. The notes only get texts such as
- * "100 ou 200".
+ * Returns the order's notes: the coupon, and for how much cash the customer needs change, such as "100 ou 200". If
+ * `paymentChange` is a single number, it is stored in the order's field `changeFor` instead.
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
