@@ -21,7 +21,8 @@ class DeliveryFeesService {
   }
 
   /**
-   * Replaces the rules. A fixed fee is also stored in the restaurant's data, because sales at the counter use that fee.
+   * Replaces the rules. A fixed fee is also stored in the restaurant's data: the counter's screen reads it there when
+   * staff enter a delivery.
    */
   replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);

@@ -34,7 +34,7 @@ export class DigitalMenuSyncService {
   }
 
   /**
-   * Pauses or resumes the web menu. While it is paused, no orders come in, but changes of the menu are still uploaded.
+   * Starts or stops fetching orders and guests' calls from the web menu. Changes of the menu are uploaded either way.
    */
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
@@ -57,7 +57,7 @@ export class DigitalMenuSyncService {
     enqueueMenuFor('digital_menu');
   }
 
-  /** Uploads the menu now, and resolves when the web menu shows it. If that fails, it is retried later. */
+  /** Uploads the menu now. If that fails, the promise rejects, and the sync queue uploads the menu later. */
   async syncCatalogImmediately(): Promise<void> {
     this.triggerCatalogSync();
     await this.syncCatalog();
@@ -68,9 +68,8 @@ export class DigitalMenuSyncService {
     return this.uploads.run(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
-      // Reading the pictures takes long, and staff may change the menu meanwhile. So the changes are listed after that:
-      // the upload contains all of them.
       const pictures = await readPictures();
+      // Staff may have changed the menu while the pictures were being read, so the list of changes is read again.
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);
       settle(changes);

@@ -129,9 +129,7 @@ class LoggerService {
     return logsFolder;
   }
 
-  /**
-   * The folder in which `cleanOldLogs` deletes old log files: the setting `log_folder`, or else the logs' own folder.
-   */
+  /** The folder in which `cleanOldLogs` deletes old log files. */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
     return readSetting('log_folder') || logsFolder;
@@ -253,7 +251,6 @@ function asText(value: unknown): string {
   return JSON.stringify(redact(value));
 }
 
-/** The size for the log: bytes for binary data, otherwise the length of the JSON text. */
 function sizeOf(value: unknown): number {
   if (!value) return 0;
   if (ArrayBuffer.isView(value)) return value.byteLength;

@@ -30,7 +30,7 @@ export function changeAddresses(stored: string, changed: string): string {
   return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));
 }
 
-/** Adds the given addresses in front of the stored ones. */
+/** Adds the given addresses in front of the stored ones. A stored address of the same place is replaced. */
 export function addAddresses(stored: string, given: string): string {
   const added = parseAddresses(given);
   const others = clearOldDefault(added, stored).filter(

@@ -20,7 +20,7 @@ import { isWithin, type Period } from './period';
 import { amountPaidToMarketplace, countOf, isReceived, isReceivedByRestaurant, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
-/** One of the sources that the books are built from: stored records, expenses paid from the register, or sales. */
+/** One of the books' three sources: payables and receivables, expenses paid from the register, or sales. */
 interface Origin {
   sums: EntrySum[];
   count: number;
@@ -28,9 +28,8 @@ interface Origin {
 }
 
 /**
- * The restaurant's books for a period: stored records, followed by expenses from the register and sales. Without any
- * date, only stored records are returned. The database calculates the sums, so only the entries on the requested page
- * are loaded.
+ * The restaurant's books for a period: payables and receivables, then expenses from the register, then sales. If the
+ * request has no date, only payables and receivables are returned.
  */
 export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
   const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);
@@ -51,6 +50,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     hasPeriod ? salesWithoutPayout(period) : [],
   ]);
   const origins = [stored, expenses, sales];
+  // The database has calculated the sums, so only the entries on the requested page are loaded.
   const sums = origins.flatMap((origin) => origin.sums);
   return {
     records: await listFrom(origins, limit, offset),

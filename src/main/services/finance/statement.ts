@@ -7,15 +7,15 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 export interface EntrySum {
   type: FinancialRecord['type'];
   categoryId: number | null;
-  /** The sum of the net amounts, after the marketplaces' fees. An entry without a net amount adds nothing. */
+  /** The sum of the amounts after the marketplaces' fees. `balanceOf` uses this sum. */
   net: number;
-  /** Like `net`, but an entry without a net amount adds its gross amount. */
+  /** Like `net`, but an entry with a net amount of 0 counts with its gross amount. `statementOf` uses this sum. */
   netOrGross: number;
 }
 
 /**
- * The income statement, with one line for each category. The category's type decides whether its line is among the
- * revenues or the expenses, even if the category also contains entries of the other type.
+ * The income statement, with one line for each category. A line adds up all entries of its category, whether they are
+ * income or expenses.
  */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({

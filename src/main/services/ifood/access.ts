@@ -99,7 +99,7 @@ export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read
 
 /**
  * The iFood store, as `keeper.ts` needs it to check which of the restaurant's computers fetches the store's orders.
- * `sign` marks this computer as the one that does.
+ * `sign` writes this computer's mark to the central server: each copy that `cloudCopy` sends contains the mark.
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 

@@ -106,7 +106,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const dispute = findDispute(settlement.disputeId);
   // Some disputes are accepted automatically if the restaurant doesn't answer in time.
   const isAcceptedLate = status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION';
-  // If staff have accepted the dispute in ZarnFood, the refund is booked already, and isn't booked again.
+  // `applyPartialRefund` does nothing if the refund was booked before, when staff accepted the dispute in ZarnFood.
   if (dispute && (status === 'ACCEPTED' || isAcceptedLate))
     applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(
@@ -120,7 +120,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
 function findOrCreateDispute(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
   const known = findDispute(disputeId);
   if (known) return known.id;
-  // iFood may have changed the dispute's id. Then it is the order's unsettled dispute.
+  // iFood may have changed the dispute's id. So look for an unsettled dispute of the same order.
   const open = db
     .select({ id: orderDisputes.id })
     .from(orderDisputes)
@@ -193,7 +193,8 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `A recusa da disputa (#${id8}) foi processada pelo iFood.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED' && alternative) {
-    // The proposal has only reached the customer. Their answer comes in a later event.
+    // iFood uses this outcome twice: with the restaurant's proposal when the customer gets it, and without the proposal
+    // when the customer has replied.
     tell({
       type: 'info',
       title: 'Proposta Enviada',

@@ -151,7 +151,7 @@ function tellOfPrint({ id, orderType, externalId }: Order): void {
 }
 
 function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]): void {
-  if (findByExternalId(orderId)?.status === 'cancelled') return; // the order was cancelled before this request arrived
+  if (findByExternalId(orderId)?.status === 'cancelled') return;
   const reason = String(metadata.details || metadata.reason || 'Solicitado pelo iFood/Cliente');
   markCancellationRequest(orderId, reason);
   notificationsService.notifyOfPlatform({
@@ -206,8 +206,7 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
 }
 
 /**
- * Stores the code that is needed to hand over the food, and shows it to staff. If iFood doesn't send the code, staff
- * must ask the customer for it.
+ * Stores the order's confirmation code and shows it to staff. If only the customer knows the code, staff are told so.
  */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;

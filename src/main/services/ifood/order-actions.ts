@@ -42,8 +42,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If the store's pairing was lost, the request below fails. Callers retry a failed request as soon as an unreachable
-  // marketplace answers again. So iFood is marked as unreachable until the store is paired again.
+  // If the store isn't paired, the request below fails. Because of this mark, the caller then retries it as soon as the
+  // store is paired again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';
@@ -73,8 +73,8 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
 }
 
 /**
- * True if the order has the wanted status or a later one at iFood already, so that iFood's refusal doesn't matter.
- * Either the response to an earlier request got lost, or staff have set the status on iFood's own page.
+ * True if the order no longer needs the wanted status at iFood: it already has this status or a later one there, or it
+ * is cancelled. For example, staff have changed the status on iFood's own page.
  */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';

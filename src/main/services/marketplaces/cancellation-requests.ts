@@ -22,10 +22,7 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
-/**
- * Cancels an order in ZarnFood that is cancelled at the marketplace already, whoever cancelled it there. If the order
- * was delivered before, its goods don't come back into the stock, but its money is refunded.
- */
+/** Cancels an order in ZarnFood that is already cancelled at the marketplace. */
 export function followCancellation(externalId: string, cancelledBy: Canceller): void {
   transaction(() => {
     clearCancellationRequest(externalId);
@@ -33,6 +30,7 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
     if (order) lowerPayout(order.id, 0);
     if (followStatus(externalId, 'cancelled', cancelledBy)) return;
     if (!order || order.status === 'cancelled') return;
+    // `followStatus` doesn't cancel a delivered order, so the following lines do. Its goods don't return to the stock.
     cashierService.bookRefund(order.id);
     changeOrder(externalId, { status: 'cancelled' });
     if (order.customerId) addToSpending(order.customerId, -order.total);

@@ -76,9 +76,10 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // iFood has just received the new prices or statuses, so the sync queue sends these dishes last. If only
-    // prices were sent, dishes that are off sale keep their place: iFood may not know yet that they are off sale.
+    // If only prices were sent, iFood may not know yet that a dish is off sale. Such a dish keeps its place in the
+    // queue.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
+    // The sync queue sends these dishes again, in case the batch fails. That can wait until its other changes are sent.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),
@@ -97,8 +98,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Returns the codes of iFood's items, by item id. A code is left out if it may mean another item: a code from the
- * restaurant's former till may belong to several items at iFood, or to another dish in ZarnFood.
+ * Returns the codes of iFood's items, by item id. A code is left out if several items have it, or if another dish has
+ * it in ZarnFood. Such codes may come from the program that the restaurant used before.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

@@ -80,8 +80,9 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood is to be on sale. If our category is off sale, iFood's category is switched off as a
- * whole, and its items keep their status. Only an item that iFood lists in another category must go off sale itself.
+ * True if the dish's item itself must have the status "on sale" at iFood. When staff switch off a category, its items
+ * keep this status, because iFood's category is switched off as a whole. That doesn't reach an item that iFood lists in
+ * another category (`ifoodCategoryId`), so such an item goes off sale itself.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&

@@ -19,8 +19,8 @@ import { switchCategory } from './categories';
 import { availability } from './client';
 
 /*
- * Changes of many dishes at once. They are stored in ZarnFood first and then sent to iFood in one request, so that the
- * screen can show whether iFood took them. The sync queue sends each dish as well, in case the request fails.
+ * Changes of many dishes at once, such as all dishes of a category. They are stored in ZarnFood and then sent to iFood
+ * as one batch. The sync queue later sends each dish by itself as well, whether or not the batch succeeded.
  */
 
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {

@@ -10,7 +10,7 @@ import { strictListOf } from '../../marketplaces/fields';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { askIfood, type IFoodAnswer, path, type IFoodRequest } from '../api';
 
-/** The error code if iFood didn't answer or there was no valid token. A retry may succeed. */
+/** The error code of failures that a retry may solve, such as no response from iFood. */
 export const UNREACHABLE = 'ifood_unreachable';
 export const NOT_PAIRED = 'ifood_not_paired';
 
@@ -21,7 +21,7 @@ const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
-/** An id from iFood. If it is missing, a random one is used, because options can only be sent back with ids. */
+/** An id from iFood. A missing id is replaced by a random one, because iFood accepts no option without an id. */
 const ownId = z
   .string()
   .min(1)
@@ -133,7 +133,7 @@ export async function ask(tail: string, request: IFoodRequest): Promise<IFoodAns
   try {
     return await askIfood(store + tail, { retry: true, ...request });
   } catch (error) {
-    // Our own refusal says why there is no token. Any other error means that iFood didn't answer.
+    // `askIfood` throws a refusal if there is no valid token. Any other error means that iFood didn't answer.
     const message = isRefusal(error) ? error.message : 'O iFood não respondeu. Tente de novo em instantes.';
     throw new Refusal(message, { code: UNREACHABLE, cause: error });
   }

@@ -18,16 +18,18 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * Returns the option groups to send with a dish. iFood deletes groups and options that aren't sent, so those that exist
- * only at iFood are sent back, too.
+ * Returns the option groups to send with a dish. iFood deletes options that aren't sent. So the options that exist only
+ * at iFood are sent back, if the setting `incomplete_dishes` lists them.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
+  // For each option that exists only at iFood, this holds the id of our group that it belongs to. The id is null if the
+  // whole group exists only at iFood.
   const onlyAtIfood =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // If staff have renamed our group, iFood still has it under its old name. It is found by an option that exists only
-    // at iFood, because `onlyAtIfood` contains our group's id for such an option.
+    // True if iFood lists our group under its old name: the group has an option for which `onlyAtIfood` holds our
+    // group's id.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -46,8 +48,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // A group with an id that we have computed comes from ZarnFood. Staff have deleted or renamed it since, so the old
-    // group isn't sent back, and iFood deletes it.
+    // True if the group comes from ZarnFood: we compute such a group's id from its name. Our menu no longer has a group
+    // of this name, so the old one isn't sent back, and iFood deletes it.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });

@@ -104,12 +104,12 @@ export function buildIfoodPayload(
   };
 }
 
-/** The photo's path in both fields that iFood may read. Its documentation only names `imagePath`. */
+/** The photo's path under two field names, because it isn't certain which of them iFood reads. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
 /**
- * The ids of the dish's item and product at iFood. The dish gets new ones if none are stored, or if one of its options
- * has the same id.
+ * The ids of the dish's item and product at iFood. Both are replaced if one of the dish's options has the same id: to
+ * iFood, an option is a product too, and each product needs its own id.
  */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);

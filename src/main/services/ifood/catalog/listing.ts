@@ -39,6 +39,6 @@ const readOption = ({
   name,
   price: price?.value ?? null,
   isAvailable: status === 'AVAILABLE',
-  // iFood's own photos have a bare path, which can't be downloaded.
+  // iFood sends some photos as a path without a host. They can't be downloaded.
   picture: /^https?:/i.test(imagePath ?? '') ? imagePath : null,
 });

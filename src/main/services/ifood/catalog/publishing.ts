@@ -47,7 +47,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // Reads the dish's code again: if staff have typed another one while the dish was being sent, the new code stays.
+  // The code that staff have typed for the dish. It is read again after sending, as they may have changed it meanwhile.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
@@ -146,8 +146,7 @@ async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): P
 }
 
 /**
- * Puts the dish's options on or off sale at iFood, one by one. Returns false if the whole dish must be sent instead,
- * because iFood refuses a request, or doesn't list the dish or an option.
+ * Puts the dish's options on or off sale at iFood, one by one. Returns false if the whole dish must be sent instead.
  */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
@@ -187,8 +186,8 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const itemId = product && IFOOD.tieOf(product);
   // A dish that isn't tied to an item yet must be sent whole. While it is off sale, it isn't sent at all.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // If nothing changed, the whole dish is only sent if iFood doesn't list it. That can happen although the dish has an
-  // `itemId`: the id is stored before the dish is sent for the first time, and sending it may have failed.
+  // No change is left to send, but iFood may still lack the dish: `itemId` is stored before the dish is first sent, and
+  // sending it may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
@@ -205,7 +204,7 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   return true;
 }
 
-/** True if the dish's item at iFood is to be on sale. iFood's menu is read only if our category is off. */
+/** True if the dish's item is to be on sale at iFood. `isOnSaleIn` has the rule for a category that is off sale. */
 async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;

@@ -29,8 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Our prices are stored as they are now. If staff change a price later, the old one is still recognised in the
-      // marketplace's menu.
+      // Note our current prices: if staff change one later, the marketplace may still list the old one. Prices of a
+      // replaced menu are no longer needed.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

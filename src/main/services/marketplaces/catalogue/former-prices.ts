@@ -26,9 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores each dish's general price in the setting `former_prices`, unless an older price of the dish is stored there:
- * the marketplace may still list the dish at the older one. When the menus are matched later, that price is recognised,
- * and not taken for one that was set for this marketplace alone.
+ * Notes the general prices of our menu for a later match with this marketplace's menu. A price that was noted before
+ * isn't replaced, because the marketplace may still list it.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -37,11 +36,11 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Stores our general prices and those for this marketplace alone in the setting `former_prices`, in place of older
- * ones. When the menus are matched later, they show which prices staff have changed since.
+ * Notes our current prices in place of older ones. A later match with this marketplace's menu compares them with our
+ * prices at that time, to see which ones staff have changed.
  *
- * `isNew`: true for the restaurant's first store at this marketplace. Prices for this marketplace alone aren't stored
- * then, so the match treats them as changed, and the store gets them.
+ * `isNew`: true for the restaurant's first store at this marketplace. Prices for this marketplace alone aren't noted
+ * then, so that the match keeps them and doesn't take over the store's.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -69,8 +68,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // If staff have changed an option's general price, it counts at all marketplaces. A different price for one
-  // marketplace would go unnoticed, because no screen shows it.
+  // The screens show a dish's price for one marketplace alone, but not an option's. So once staff have changed an
+  // option's general price, it counts at all marketplaces.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

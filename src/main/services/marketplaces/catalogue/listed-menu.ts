@@ -32,7 +32,7 @@ export interface ListedProduct extends ListedOption {
   /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
-  /** The product's loose extras, if the menu lists them apart from its option groups. */
+  /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
   extras?: ListedGroup;
 }
 
@@ -63,8 +63,8 @@ export interface MenuSource {
    */
   tieOf: (product: Product) => string;
   /**
-   * Returns the id of the item that sells our product at this source. Defaults to `tieOf`. Only 99Food needs its own
-   * function: if staff have created the item on 99Food's own page, it has an id from 99Food instead of ours.
+   * Like `tieOf`, but also finds an item that staff have created on 99Food's own page. Such an item has an id from
+   * 99Food instead of ours. Left out for all other sources.
    */
   itemOf?: (product: Product) => string;
   /**

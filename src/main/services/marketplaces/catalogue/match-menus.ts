@@ -47,15 +47,15 @@ interface MatchOptions {
    */
   usesIdsAsCodes?: boolean;
   /**
-   * True: prices that staff have set in ZarnFood for this marketplace alone stay. False: the marketplace's replace
-   * them.
+   * True: if staff have set a price for this marketplace alone in ZarnFood, that price stays. False: it is replaced by
+   * the price in the marketplace's menu.
    */
   keepsSetPrices?: boolean;
   /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * Options that only iFood has are noted in the setting `incomplete_dishes`, or they would be deleted when their dish
-   * is sent. True: this is done for all matched dishes. False: only for newly matched ones.
+   * True: `noteOptionsOnlyAtIfood` is called for all matched dishes, including those that were matched before. Needed
+   * once after an update, because earlier versions didn't note these options.
    */
   notesAllOptions?: boolean;
 }
@@ -83,7 +83,8 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // Dishes that were tied before have the right prices already, unless our menu comes from an old backup.
+  // A dish that was matched before only takes over the marketplace's prices again if our menu comes from an old backup,
+  // or hasn't been uploaded to 99Food yet (`tieOf` returns an empty text until then).
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -156,7 +157,8 @@ interface TakeOverRules {
 }
 
 /**
- * Gives a matched dish and its options the marketplace's prices, and the text and photos that they lack in ZarnFood.
+ * Updates a matched dish and its options from the marketplace's menu. `choosePrice` and `chooseAvailable` decide which
+ * prices and statuses stay as they are in ZarnFood.
  */
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
@@ -182,8 +184,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // in ZarnFood doesn't change.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If the dish is off sale at this marketplace, but another marketplace has it as well, staff have probably only
-    // paused it at this one. So it stays on sale in ZarnFood. Loose extras are left out, because only iFood has them.
+    // If another marketplace has the dish as well, staff have probably only paused it at this one. So it stays on sale
+    // in ZarnFood. This doesn't apply to loose extras, because only iFood has them.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };
