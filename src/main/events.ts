@@ -18,7 +18,6 @@ export function announce<E extends EventName>(event: E, payload: Events[E]): voi
   }
 }
 
-/** Returns a function that ends the subscription. */
 export function onAnnounce(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

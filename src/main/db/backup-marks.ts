@@ -7,8 +7,9 @@ import type Database from 'better-sqlite3';
  * is in the backup, too. When a backup is restored, its last mark is looked up in this computer's database. If the mark
  * is found, the backup is an earlier copy of this database.
  *
- * The ids in this computer's database may change when another computer's backup is restored. The column `numbers` of a
- * mark says how the ids have changed since the mark was stored. It is null if nothing has changed.
+ * When another computer's backup is restored, the rows of both computers are kept, and this computer's rows get new ids.
+ * The column `numbers` of a mark says how the ids have changed since the mark was stored. It is null if there was no
+ * such restore.
  */
 
 /**
@@ -18,8 +19,8 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * This value of the column `numbers` means: the backup's rows have kept their ids, but another computer's rows were
- * added since.
+ * This value of the column `numbers` means: a restore has added another computer's rows since the mark was stored, but
+ * the rows from before have kept their ids.
  */
 const JOINED = '{}';
 
@@ -46,7 +47,7 @@ export function addBackupMark(database: Database.Database): void {
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  // Only a backup without any rows has no mark. So there are no ids to compare.
+  // An empty backup from an old version of the program has no mark. There are no ids to compare.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
@@ -62,13 +63,12 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Finds the other computer's backups that were restored on this computer before. Their rows are both in this computer's
- * database (`original`) and in `backup`, and must not be copied again. Returns for each of these backups how the ids of
- * its rows in `original` differ from those in `backup`.
+ * Finds earlier backups whose rows are both in this computer's database (`original`) and in the other computer's backup
+ * that is being restored (`backup`). Returns for each of them how the ids of its rows differ between the two.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // The offsets in `original.numbers` lead to the ids that the rows had in the earlier backup. So the condition selects
-  // only backups whose rows still have these ids in `backup`: the two numbers for `orders` are equal, or both missing.
+  // If the two numbers for `orders` differ, the rows have got new ids in `backup`. Such earlier backups are left out,
+  // because the offsets in `original` lead to the old ids.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -81,15 +81,13 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Updates the marks in `backup`, which now contains the rows of two computers. Those of this computer have got new ids
+ * Updates the marks in `backup`, which now contains the rows of two computers. This computer's rows have got new ids
  * (`offsets`).
- * - The other computer's marks get the value `{}`. If one of its backups is restored again, `compareWithBackup` then
- *   returns `joined`, and this computer's sales are kept.
- * - This computer's marks are added, with the change of the ids. If one of its own backups is restored later, the rows
- *   get their old ids back.
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
+  // The other computer's marks: its rows have kept their ids.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
+  // This computer's marks. If one of its own backups is restored later, the rows get their old ids back.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -100,9 +98,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // For example, order 8 now becomes order 158, and it was order 3 in the marked backup. So order 158 is order 3 of
-      // that backup. Each offset is valid only for ids above its first number. The combined offset needs both, so it
-      // begins at the higher of the two numbers.
+      // For example, `[0, 150]` turns order 8 into order 158 now, and `[5, 0]` says that order 8 was order 3 in the
+      // marked backup. The result is `[155, 0]`: order 158 was order 3. Orders up to 155 weren't in that backup.
       const last = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });

@@ -16,7 +16,10 @@ export const RESERVE_USED_IDS = `
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM backup.sqlite_sequence);
 `;
 
-/** Keeps the restaurant's stores at iFood and 99Food as they are now, paired or disconnected. */
+/**
+ * Keeps this computer's connections as they are now: the stores at iFood and 99Food, the saved sign-in, and the time
+ * when WhatsApp was unlinked.
+ */
 export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
     SELECT provider FROM present.integrations WHERE merchant_id <> ''
@@ -111,8 +114,8 @@ export const COPY_PHONES = `
 `;
 
 /**
- * Copies the customers that copied chats or orders refer to, if the backup lacks them. If the backup has a customer
- * with the same phone under another id, the chats or orders are assigned to that customer.
+ * Run this after chats or orders were copied. It copies their customers, too, if the backup lacks them. If the backup
+ * has a customer with the same phone under another id, the chats or orders are assigned to that customer.
  */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
@@ -208,8 +211,9 @@ const copyOrders = (condition: string): string => `
 `;
 
 /**
- * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now, because no
- * platform sends an order twice. Sales at the counter and at tables are undone.
+ * Copies open orders from marketplaces, the web menu and WhatsApp that the backup lacks, because no platform sends an
+ * order twice. Orders that were open in the backup get their present status. Sales at the counter and at tables are
+ * undone.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
@@ -219,8 +223,10 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
 
 /**
  * For a backup with another computer's sales: keeps all sales of this computer, because their money is in the drawer,
- * and its open bills are still to be paid. If both computers have received the same order, and it is delivered or
- * cancelled in the backup, the backup's version of the order counts.
+ * and its open bills are still to be paid.
+ *
+ * Both computers may have received the same order, each at its own time. Such an order has the same id in both
+ * databases, but different dates. If it is delivered or cancelled in the backup, the backup's row stays.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

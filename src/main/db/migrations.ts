@@ -14,7 +14,6 @@ export const MIGRATIONS_FOLDER = join(appFolder, 'migrations');
 
 const BREAKPOINT = '--> statement-breakpoint';
 
-/** Applies the migrations that the database file hasn't had yet, in order. */
 export function applyMigrations(database: Database, folder: string = MIGRATIONS_FOLDER): void {
   const applied = readApplied(database);
   for (const { tag, when } of readJournal(folder)) {

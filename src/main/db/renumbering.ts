@@ -29,10 +29,11 @@ const DATE_COLUMNS = {
 };
 
 /**
- * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both
+ * Makes copies of this computer's rows under new ids, and calls `copyToBackup`, which finds them in `present`. Both
  * happen in one transaction, so the backup gets all rows or none.
- * @param offsets Usually undefined: the rows then get ids that are free in the backup. If the backup was made on this
- * computer before an earlier restore changed the ids, `offsets` gives the rows their old ids back.
+ * @param file This computer's database.
+ * @param offsets Given if the backup is this computer's own: the rows then get the ids that they have in the backup.
+ * For another computer's backup, they get ids that are free in it.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -54,8 +55,8 @@ export function copyUnderNewIds(
 
 /**
  * Returns `[lastSharedId, lastUsedId]` for each table:
- * - This computer's rows up to `lastSharedId` are in the backup, too, because an earlier backup of the other computer
- *   was restored on this one. These rows aren't copied.
+ * - This computer's rows up to `lastSharedId` are in the backup, too, because an earlier backup of one computer was
+ *   restored on the other. These rows aren't copied.
  * - `lastUsedId` is the last id that the backup has used. This computer's rows after `lastSharedId` get higher ids.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
@@ -84,9 +85,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves a new id for each of this computer's rows, even if the row wasn't copied to the backup. For example, new ids
- * are higher by 150, and order 7 wasn't copied. If a later sale got the free id 157, undoing the restore would change
- * it to 7. But the old order 7 comes back then, so two orders would have the same id.
+ * Reserves a new id for each of this computer's rows, even if the row wasn't copied. For example, the id 157 is
+ * reserved for order 7. If a new sale got this id, and a backup with order 7 was restored later, order 157 would become
+ * a second order 7.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =

@@ -21,8 +21,7 @@ const WRITE_AHEAD_LOG = '-wal';
 const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
 /**
- * Prepares an unpacked backup for its restore: checks that it is a complete database of ZarnFood, migrates it if it is
- * from an older version, and removes tasks that were done after the backup was made.
+ * Checks that an unpacked backup is a complete database of ZarnFood, and prepares it for its restore.
  */
 export async function prepareIncoming(file: string): Promise<void> {
   try {

@@ -49,8 +49,7 @@ export async function runSeed(): Promise<void> {
       })
       .run();
     for (const key of FIRST_SETTINGS) {
-      // A setting that is stored already stays as it is. An earlier first start may have failed halfway, and the
-      // setting may have been changed since.
+      // If an earlier start couldn't create the restaurant, staff may have changed the setting since. It then stays.
       db.insert(settings)
         .values({ key, value: JSON.stringify(SETTINGS[key].byDefault) })
         .onConflictDoNothing()

@@ -24,7 +24,6 @@ export function readSetting<Key extends SettingKey>(key: Key): Settings[Key] {
   return (read.success ? read.data : byDefault) as Settings[Key];
 }
 
-/** Returns all settings whose keys begin with this word and an underscore. */
 export function readSettings<Prefix extends string>(prefix: Prefix): SettingsNamed<Prefix> {
   const keys = Object.keys(SETTINGS).filter((key) => key.startsWith(`${prefix}_`)) as SettingKey[];
   return Object.fromEntries(keys.map((key) => [key, readSetting(key)])) as SettingsNamed<Prefix>;

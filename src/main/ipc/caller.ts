@@ -18,8 +18,8 @@ export const nameOf = async ({ user }: Caller, given?: string): Promise<string |
   (await user())?.name ?? given;
 
 /**
- * Says whether an order comes over the network, and which waiter sends it. An order from the network can't set its own
- * prices and times.
+ * Describes who sends an order. Only a window on this computer may set the order's prices and times. All other requests
+ * count as sent over the network.
  */
 export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
   isOnNetwork: !window,

@@ -92,9 +92,8 @@ export class AuthService {
       // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // The password is wrong on this computer. Usually the cloud is asked next, because it may have a newer one. That is
-    // skipped if the cloud hasn't received the account's last change yet: it wouldn't know a new e-mail, and would
-    // still accept the former password.
+    // If the account has an unsent change, the password is wrong on this computer. The cloud isn't asked in two cases:
+    // it doesn't know a new e-mail yet, and it would still accept the former password.
     const hasNewEmail = Boolean(unsent?.formerEmail);
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
@@ -153,14 +152,13 @@ export class AuthService {
     }
   }
 
-  /** True if there is no account yet, so nobody can sign in. */
   isFirstRun(): boolean {
     return !hasUsers();
   }
 
   /**
-   * Creates the first account, on this computer and in the cloud: an administrator who signs in with e-mail and
-   * password. Also adds the administrator as a team member with a PIN.
+   * Creates the administrator's account on this computer, and a team member with the PIN. `isRegister` says whether a
+   * new cloud account is created, too, or an existing one is used.
    */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
@@ -247,13 +245,12 @@ export class AuthService {
   }
 
   /**
-   * Returns true if the cloud has taken the change, and false if it couldn't be reached. Throws if it refuses the
-   * change.
+   * Returns true if the cloud has taken the change, and false if the change must be sent later. Throws if the cloud
+   * refuses it.
    */
   private async updateCloudProfile(userId: number, change: Omit<ProfileChange, 'userId'>): Promise<boolean> {
     const token = cloudAccountService.getAiToken();
-    // The cloud hasn't received this account's last change yet, so it doesn't know the present password. The next
-    // sign-in sends all changes.
+    // No cloud account is linked yet, or an earlier change is still unsent. The next sign-in sends all changes.
     if (!token || unsentChanges.of(userId)) return false;
 
     loggerService.info('Auth', `Atualizando perfil na nuvem para userId ${userId}...`);

@@ -131,7 +131,7 @@ export class BackupService {
     });
   }
 
-  /** Deletes a backup from the list. Returns false if the list has none with this name. */
+  /** Deletes a backup's file. Returns false if there is no backup with this name. */
   async deleteBackup(filename: string): Promise<boolean> {
     const backup = (await this.listBackups()).find((listed) => listed.filename === filename);
     if (!backup) return false;

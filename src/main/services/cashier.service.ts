@@ -35,7 +35,6 @@ import { createdAt } from './orders/created-at';
 import { customerName } from './orders/customer-name';
 import { printerService } from './printer.service';
 
-/** Orders from these sources open the register automatically, because they may come before a cashier has opened it. */
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
 /**
@@ -103,9 +102,8 @@ export class CashierService {
   /**
    * Records that an order's money is given back, all of it or `amount`. Call this before the order itself is changed.
    *
-   * The sums of an open session are calculated from its orders, so there is nothing to record. A closed session has
-   * been counted and keeps its sums. Its refund is booked as a withdrawal from the session that is open now. If none is
-   * open, nothing is booked: the money is already missing when the next session's initial amount is counted.
+   * Only an order from a closed session needs an entry: a withdrawal from the session that is open now. The sums of an
+   * open session are calculated from its orders.
    */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
@@ -122,6 +120,7 @@ export class CashierService {
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
       const returned = Math.min(amount ?? Infinity, amountToCollect(order));
+      // Without an open session, nothing is booked: the next session begins with the cash that is left.
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',

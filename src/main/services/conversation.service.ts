@@ -179,7 +179,7 @@ class ConversationService {
     markAnswered(id);
   }
 
-  /** Empties the chat's cart after staff have sold its dishes, and marks the customer's messages as answered. */
+  /** Called after staff have placed the order in the chat's cart: empties the cart, and marks the chat as answered. */
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);

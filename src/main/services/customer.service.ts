@@ -186,7 +186,6 @@ function conditionsOf({ search, vip, blocked, birthdayMonth }: CustomerListFilte
   );
 }
 
-/** Finds customers by a part of their name or phone number. */
 function isFoundBy(search: string): SQL | undefined {
   const digits = searchedPhone(search);
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);

@@ -41,8 +41,8 @@ export interface AiContext {
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
   /**
-   * The request id for an order from these messages: the WhatsApp id of the first message. If the messages are answered
-   * again after a power cut, the request id is the same, so no second order is placed.
+   * The request id for an order that the AI attendant places now: the WhatsApp id of the first message that it answers.
+   * If the message is answered again after a power cut, the id is the same, so no second order is placed.
    */
   requestId: string | null;
   sessionState: BotState;
@@ -102,8 +102,8 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * Reads the last messages of the chat, except the customer's unanswered ones. The AI model gets these separately, as
- * its question, or they are left to the staff.
+ * Reads the last messages of the chat, except unanswered ones. The AI model gets the messages that it must answer
+ * separately, as its question.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const latest = db

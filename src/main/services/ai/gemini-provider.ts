@@ -27,7 +27,6 @@ export class AiError extends Refusal {
     this.status = status;
   }
 
-  /** True if a retry may help, because the server was busy, failed or didn't respond. */
   get isTemporary(): boolean {
     return this.status === 429 || this.status >= 500;
   }

@@ -14,11 +14,10 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const options = line.extras?.length ? optionsOf(product.id) : [];
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
-    // Options of the same name may have different prices: a combo's first drink is free, the second isn't. The line
-    // keeps its price if one of them has it. Otherwise nothing tells which one is meant, and the last one's price is
-    // taken.
+    // A dish may have several options with the same name and different prices: a combo's first drink is free, the
+    // second isn't. If one of them has the chosen option's price, that price is right.
     if (prices.includes(price)) return price;
-    return prices.at(-1) ?? price;
+    return prices.at(-1) ?? price; // usually only one option has the name
   };
   return {
     ...line,

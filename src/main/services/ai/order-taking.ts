@@ -35,7 +35,7 @@ const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 export interface Outcome {
   /**
    * The reason why the order couldn't be placed, changed or cancelled. The customer gets this text instead of the
-   * model's answer, which would say that the order was accepted. Missing if there was no problem.
+   * model's answer. Missing if there was no problem.
    */
   text?: string;
   /** The order to store in the chat's session. Missing if the session stays as it is. */
@@ -43,20 +43,20 @@ export interface Outcome {
 }
 
 /**
- * Returns the order that the AI attendant and the customer are working on. This is the customer's current order if it
- * can still be changed. Otherwise it is a new order with the dishes in the cart, or without dishes if the cart was
- * ordered already.
+ * Returns the order that the AI attendant and the customer are working on: the customer's current order if it can still
+ * be changed, or else a new one.
  */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
+    // With an order id, the draft's dishes were ordered already. The new order begins without them.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
   const { id: orderId, orderType, paymentMethod, changeFor } = active;
-  const added = draft.orderId ? [] : items;
+  const added = draft.orderId ? [] : items; // dishes in the cart that weren't ordered yet
   const address = placeOf(active) ?? null;
   return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...added] };
 }

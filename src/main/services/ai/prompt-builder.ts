@@ -8,8 +8,8 @@ import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /**
- * What the model is told. The central server adds instructions that refer to these fields. So their names, their order
- * and the format of their values must not change.
+ * What the model is told, in the format that the central server expects. Don't change the names of the fields, their
+ * order or the format of their values.
  */
 export interface ContextData {
   aiBotName: string;

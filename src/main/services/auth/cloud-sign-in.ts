@@ -42,7 +42,8 @@ export class CloudSignIn {
   }
 
   /**
-   * Updates the account on this computer from the one in the cloud. Throws only if the cloud refuses the credentials.
+   * Updates the account on this computer from the one in the cloud. Throws if the credentials are wrong, or if the user
+   * may not sign in on this computer. If the cloud doesn't answer, the result is `offline`.
    */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());

@@ -18,7 +18,6 @@ import { store } from '../store.service';
  */
 const OWN_BACKUPS = 'backups_made_here';
 
-/** The folder for backups, unless staff have chosen another one. */
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
 
 /** The beginning of each backup's file name. Never change it: ZarnFood recognises older backups by it. */

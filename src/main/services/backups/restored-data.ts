@@ -32,8 +32,8 @@ export function settleRestoredData(): void {
  * the restored menu.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. iFood's and
-  // 99Food's menus are then the newer ones: our menu gets the prices from them, and also which dishes are sold out.
+  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. Our menu then
+  // gets its prices and sold-out dishes from iFood's and 99Food's menus, because the backup's may be out of date.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);

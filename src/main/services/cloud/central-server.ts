@@ -8,8 +8,8 @@ import { z } from 'zod';
 import { loggerService } from '../logger.service';
 
 /**
- * The result of a request to the central server. It counts as refused only if the server itself says so, in JSON. An
- * error page or a broken connection says nothing about the request, and the restaurant works on offline.
+ * The result of a request to the central server. It is `refused` only if the server itself says so, in JSON. An error
+ * page, for example from a proxy, counts as `unanswered`, like a broken connection.
  */
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
@@ -38,8 +38,7 @@ interface Call<Reply> {
 const success = { success: z.literal(true) };
 const signInReply = cloudAccount.extend({
   ...success,
-  // Required, because this response lets a user sign in on this computer. Without the token, any server that responds
-  // with `success: true` could let somebody in.
+  // Required, so that a mere `{ success: true }` doesn't sign anybody in.
   token: z.string().min(1),
   // Parsed only when a menu is restored from the cloud.
   digitalMenuConfig: z.unknown().optional(),
@@ -50,10 +49,7 @@ export type SignInReply = z.infer<typeof signInReply>;
 export interface CloudCredentials {
   email: string;
   password: string;
-  /**
-   * True creates the account. False signs in to it, and the reply includes its menu. Without this field, the reply has
-   * no menu.
-   */
+  /** True creates an account. False signs in and returns the account's menu. Undefined only signs in. */
   isRegister?: boolean;
 }
 

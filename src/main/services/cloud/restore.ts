@@ -103,8 +103,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     // An account that never had a menu returns one without dishes. Then no dish needs to be matched with a
     // marketplace's menu.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // 99Food's menu still has the ids of the replaced dishes. Deleting `lastSyncAt` marks it as not yet matched with
-    // our menu.
+    // Unlike iFood, 99Food uses our dishes' ids, and these may have changed. Without `lastSyncAt`, dishes aren't
+    // matched by these ids.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -112,8 +112,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
 }
 
 /**
- * For a restaurant that keeps the menu on this computer: takes only missing details from the cloud's copy, before the
- * next upload replaces it.
+ * Keeps this computer's menu instead of restoring the cloud's. Takes only missing details from the cloud's copy, before
+ * the next upload replaces it.
  */
 export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
@@ -212,7 +212,6 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const pictures = new Map(dishes.flatMap(({ picture }) => (picture ? [[picture, picture]] : [])));
   const writer = new ProductWriter({ from: WEB_MENU, replace: true, idFor, pictures });
   const restored = menu.map(({ tie, name, isActive: active, sortOrder, products: listed }) => {
-    // A category that still exists is updated, not created a second time.
     const values = { id: kept.get(name) ?? categoryIdFor(tie), name, active, sortOrder };
     kept.delete(name);
     db.insert(categories).values(values).onConflictDoUpdate({ target: categories.id, set: values }).run();
@@ -260,8 +259,8 @@ const readOption = ({ name, price, active }: z.infer<typeof cloudExtra>) => ({
 });
 
 /**
- * Stores the picture that the cloud sent and returns its path. If the cloud has none, returns the picture's web
- * address.
+ * Returns the address of a dish's picture or of the logo. If the file is missing on this computer, the cloud's copy is
+ * saved first.
  */
 function restorePicture(folder: 'products' | 'logos', address: unknown, base64: unknown): string | undefined {
   const known = typeof address === 'string' && /^(https?|media):\/\//.test(address) ? address : undefined;
@@ -269,7 +268,7 @@ function restorePicture(folder: 'products' | 'logos', address: unknown, base64: 
   if (existsSync(resolvePhysicalPath(known))) return known;
   if (typeof base64 === 'string' && base64)
     return saveImageWithHash(Buffer.from(base64, 'base64'), folder, known && extname(known));
-  return known?.startsWith('media:') ? undefined : known;
+  return known?.startsWith('media:') ? undefined : known; // `media:` is a file on this computer, and it is missing
 }
 
 /**
