@@ -100,7 +100,6 @@ export class SupplierService {
   }
 }
 
-/** Tells the screens after the commit that a supplier has changed, and returns this supplier. */
 function announceChange<Written>(supplier: Written): Written {
   afterCommit(() => announce('supplier:updated', null));
   return supplier;

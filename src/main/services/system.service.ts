@@ -27,7 +27,6 @@ class SystemService {
     return isPackaged && (await isAutoStartEnabled());
   }
 
-  /** Returns false and changes nothing in a development run, which can't be started with the system. */
   async setAutoStart(enabled: boolean): Promise<boolean> {
     if (isPackaged) await setAutoStart(enabled);
     return isPackaged;

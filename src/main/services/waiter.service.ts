@@ -43,7 +43,7 @@ export class WaiterService {
     });
   }
 
-  /** Removes the calls of a table whose guests have paid, and tells the apps on the network. */
+  /** Called when a table's guests have paid. Removes their calls for a waiter, and tells the phone apps. */
   private endCalls({ tableNumber }: Events['tables:paid']): void {
     for (const call of this.calls.list()) {
       if (Number(call.tableNumber) !== tableNumber) continue;
@@ -73,7 +73,6 @@ export class WaiterService {
     writeSetting('comanda_active', false);
   }
 
-  /** Tells if the server is running, and at which addresses other devices can reach it. */
   getStatus(): ReturnType<NetworkChannels['network:getStatus']> {
     const port = this.getPort();
     const urls = networkService.getServerUrls(port);
@@ -98,10 +97,7 @@ export class WaiterService {
     return address?.port ?? APP_CONFIG.NETWORK_PORT;
   }
 
-  /**
-   * Sends an event to all apps that are connected to `/events`. The waiters' page in a phone's browser isn't: it loads
-   * its data again every few seconds.
-   */
+  /** Sends an event to all phone apps that are connected to `/events`. */
   broadcastEvent(event: string, data: unknown): void {
     this.events.broadcast(event, data);
   }
@@ -144,8 +140,8 @@ export class WaiterService {
 }
 
 /**
- * True for the events that apps on the network receive. `order:statusChanged` is only sent to them if it contains one
- * of the order statuses. Otherwise the order was only paid or edited, which the apps don't show.
+ * True for the events that are sent to phone apps. They only get `order:statusChanged` if it contains one of the order
+ * statuses, such as `ready`.
  */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';

@@ -108,8 +108,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
 }
 
 /**
- * Updates recipes, stock and alerts after a product was saved in its dialog. `before` is the product before the save.
- * `newQty` is the quantity in stock that staff typed, or undefined if they didn't change it.
+ * Called after a product was saved in its dialog. `before` is the product before the save. `newQty` is the quantity in
+ * stock that staff typed, or undefined if they didn't change it.
  */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
@@ -161,13 +161,11 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
   });
 }
 
-/**
- * If the settings say so, takes a product off sale when its stock is used up, and puts it back on sale when goods
- * arrive. A product that staff have taken off sale themselves stays off sale, and so does one without a price.
- */
+/** If the settings say so, takes a product off sale when its stock is used up, or back on sale when goods arrive. */
 function updateAvailability(product: StockedProduct, newStock: number): void {
   const { id, available, soldOut, isMadeToOrder } = product;
   const isOver = available && newStock <= 0 && !isMadeToOrder && readSetting('stock_auto_disable');
+  // If staff have taken the product off sale themselves, `soldOut` is false, and it stays off sale.
   const isBack =
     !available && soldOut && newStock > 0 && isPricedOrIngredient(product) && readSetting('stock_auto_enable');
   if (!isOver && !isBack) return;

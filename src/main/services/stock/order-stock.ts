@@ -60,8 +60,8 @@ function returnOrderStock(orderId: number): void {
 }
 
 /**
- * Returns a function that tells which share of a product is added to the stock again when its order is cancelled, from
- * 0 to 1. Dishes that guests have already paid for or sent back aren't added, because they can't be sold again.
+ * Returns a function that tells which share of a dish goes back to stock when its order is cancelled. The share is 0.5
+ * if guests have already paid for 2 of 4 pizzas: only the other two go back.
  */
 function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();

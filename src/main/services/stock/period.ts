@@ -7,9 +7,7 @@ import type { Period } from '../finance/period';
 const DAY = 24 * 60 * 60_000;
 const USUAL_DAYS = 30;
 
-/**
- * The period between two times, including both. The `end` of a `Period` isn't part of it, so one second is added.
- */
+/** The period between two times. One second is added, so that an `end` such as 23:59:59 includes that whole second. */
 export const between = (start: string, end: string): Period => ({
   start: parseUtc(start),
   end: new Date(parseUtc(end).getTime() + 1000),
@@ -24,6 +22,5 @@ export function analysedPeriod(request: StockPeriod | undefined): Partial<Period
   const from = start ?? new Date(now.getTime() - USUAL_DAYS * DAY).toISOString();
   const period = between(from, end ?? now.toISOString());
   const length = parseUtc(end ?? now.toISOString()).getTime() - period.start.getTime();
-  // A period that lasts until now needs no end, because nothing was booked later than now.
   return { start: period.start, end: end ? period.end : undefined, days: Math.max(1, Math.ceil(length / DAY)) };
 }

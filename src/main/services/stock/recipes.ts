@@ -21,8 +21,8 @@ export function getProductRecipe(productId: number): RecipeLine[] {
 }
 
 /**
- * Saves a product's recipe and sets the product's cost to the cost of its ingredients. `items` is the whole recipe,
- * which may be a copy of another product's. With 'changes', it holds only the lines that changed.
+ * Saves a product's recipe and sets the product's cost to the cost of its ingredients. `items` is the whole recipe or,
+ * with 'changes', only the lines that changed.
  */
 export function saveProductRecipe(productId: number, items: EntryChange<RecipeItem>[], only?: 'changes'): void {
   transaction(() => {

@@ -6,8 +6,8 @@ import { countLines, unitsIn } from '@shared/utils/stock';
 import { ne, sql } from 'drizzle-orm';
 
 /**
- * Converts all stored quantities and unit costs of a product when its stock unit changes, for example from kg to g.
- * Does nothing if the units can't be converted, as from boxes to bottles.
+ * Converts a product's quantities and unit costs when its stock unit changes, for example from kg to g. Does nothing if
+ * the units can't be converted, as from boxes to bottles.
  */
 export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
   const factor = unitsIn(stockUnit, unit);

@@ -12,7 +12,6 @@ const EVENTS = {
   digitalMenu: 'digitalMenu:syncProgress',
 } as const;
 
-/** Shows on the screens how far the exchange of the menu with a platform is. */
 export const announceProgress = (provider: SyncProviderName, progress: SyncProgress): void =>
   announce(EVENTS[provider], { provider, ...progress });
 
@@ -32,9 +31,8 @@ const LABELS: Record<SyncEntityType, string> = {
 const UNNOTICED_MS = 2000;
 
 /**
- * Reports the progress to the screens while due changes are sent to a platform. `isQuiet` tells a screen not to show a
- * report. Staff only see the progress if it takes long or fails. During an outage, they see the first failure and the
- * final success, but not each retry.
+ * Reports the progress to the screens while queued menu changes are sent to a platform. The screens don't show reports
+ * that have `isQuiet`.
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };

@@ -17,9 +17,8 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * Returns the changes that can be sent now. An entry of the type 'listing' asks for matching the platform's menu with
- * ours. While the queue has one, all other changes wait. Only those that pass `needsNoDecision` are also sent while
- * staff choose between the two menus.
+ * Returns the changes that can be sent now. An entry of the type 'listing' asks for finding out which of the platform's
+ * dishes are the same as ours. Most other changes wait for that, or else a dish could be listed twice.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -28,6 +27,7 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
+  // 'undecided' means that staff must choose between the platform's menu and ours. Some changes don't wait for that.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
@@ -65,24 +65,23 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks changes that an uploaded menu contains. While the platform processes that menu, changes without this mark have
- * to be sent twice, because the menu is older and undoes them (see `repeatIn`).
+ * Marks queued changes that are part of an uploaded menu. They are still sent one by one, because the marketplace shows
+ * single changes sooner.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Sends a change once more after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing
- * an uploaded menu: that menu is older than the change and will undo it. The new version keeps `settle` from deleting
- * the change from the queue. Changes that `noteUploaded` has marked are only repeated with `isUploadedToo`, and keep
- * their mark.
+ * Sends a change again after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing a
+ * menu that was uploaded before the change, because that menu will undo it. `isUploadedToo` also repeats changes that
+ * are part of the last uploaded menu. They need it if 99Food is still processing an older menu, too.
  */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
     .update(menuSyncQueue)
     .set({
-      version: change.version + 1,
+      version: change.version + 1, // keeps `settle` from deleting the change from the queue
       status: sql`iif(${menuSyncQueue.status} = 'uploaded', 'uploaded', 'pending')`,
       attempts: 0,
       lastError: null,
@@ -119,8 +118,8 @@ const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
  * Schedules the next try after a change has failed, with a longer wait each time. The failed change is the first in
- * `changes`. The others weren't sent or are part of the same upload, so they have to wait, too. The first one waits
- * twice as long, so that the others are tried without it: it may be the only one that the platform can't take.
+ * `changes`. It waits twice as long as the others, so that they are tried without it: it may be the only one that the
+ * platform can't take.
  *
  * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
  * to a day.

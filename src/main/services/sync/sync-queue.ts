@@ -38,8 +38,8 @@ type Urgency = 'now' | 'soon' | 'later';
 
 /**
  * Queues a change of our menu for every platform that gets menu changes. Call it in the transaction of the change
- * itself, so that neither is stored without the other. For a deletion, call it before the product is deleted, because
- * its ids at the marketplaces are read from it. To queue the whole menu, call `enqueueSync('all', 0, 'upsert')`.
+ * itself: if that is rolled back, nothing is queued. For a deletion, call it before the product is deleted, because its
+ * ids at the marketplaces are read from it.
  */
 export function enqueueSync(
   entityType: SyncEntityType,
@@ -122,8 +122,8 @@ const isOffAtIfood = (categoryId: number): boolean =>
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
 /**
- * Queues an upload of the whole menu, for what only a whole menu contains, such as the order of the dishes. iFood takes
- * no whole menus, so the given dishes are queued for iFood one by one.
+ * Queues an upload of the whole menu for the web menu and 99Food. Some changes only reach them in this way, such as a
+ * new order of the dishes. iFood takes no whole menus: it only gets the dishes in `productIds`.
  */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
@@ -134,9 +134,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 }
 
 /**
- * Called after a menu was imported from a platform, a file or photos. The web menu gets the new menu. Marketplaces may
- * have its dishes already, so their menus are only matched with ours. The import itself puts no dish on sale at a
- * marketplace.
+ * Called after a menu was imported into ZarnFood. `from` is the platform that it came from, if any. The other platforms
+ * are updated: the web menu gets the new menu, and marketplaces' menus are matched with it (see `enqueueMenuMatch`).
  */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
@@ -157,8 +156,8 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 }
 
 /**
- * Queues the matching of the platform's menu with ours. Other changes for the platform wait until that is done.
- * `matchOptions` is a sum of `MENU_MATCH`'s bits.
+ * Queues a search for the dishes on a marketplace's menu that are the same as ours. Without it, they would be listed
+ * there twice. `matchOptions` is a sum of `MENU_MATCH`'s bits.
  */
 export function enqueueMenuMatch(platform: SyncPlatform, matchOptions = 0): void {
   addFormerPrices(platform);
@@ -176,13 +175,14 @@ export function enqueueAt(
 }
 
 /**
- * Queues options that staff have put on sale or off sale in ZarnFood. Without such an entry, an option that is paused
- * at a marketplace stays paused. 99Food takes single options, iFood takes them only with their dish.
+ * Queues options that staff have put on sale or off sale in ZarnFood. 99Food takes single options, iFood takes them
+ * only with their dish.
  */
 export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] = ['ifood', 'ninefood']): void {
   for (const id of ids) {
     if (platforms.includes('ninefood')) enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
     if (!platforms.includes('ifood')) continue;
+    // `switched` also puts options back on sale that are paused at iFood. Other changes of a dish leave them paused.
     for (const dish of getProductIdForExtraItem(id)) enqueueAt('ifood', dish.id, 'product', CHANGED.switched);
   }
 }
@@ -197,10 +197,7 @@ export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
 
 const announceMenu = () => afterCommit(() => announce('menu:updated', null));
 
-/**
- * True for an ingredient, whose changes aren't queued because it isn't on the menu. If a dish becomes an ingredient,
- * the dish's deletion is queued instead.
- */
+/** True for an ingredient. Changes of ingredients aren't queued, because they aren't on the menu. */
 const isIngredient = (productId: number): boolean =>
   db
     .select({ id: products.id })

@@ -91,14 +91,14 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       break;
     }
   }
-  // Changes that failed in an earlier pass may not be due yet. Until they are sent, the platform's menu is outdated.
+  // A `pending` change that has failed before is retried within a minute. Until then, staff aren't told of a success.
   const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
 /**
- * True while staff go on editing the menu. An upload of the whole menu then waits for their last edit, but ten seconds
- * at most.
+ * True if staff are probably still editing the menu, because the queue has a new change that isn't due yet. An upload
+ * of the whole menu then waits for that change, but only for ten seconds.
  */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&

@@ -12,8 +12,8 @@ import { setTableStatus } from './open-bill';
  * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
  * is added.
  *
- * `waiterName` is only given for orders from a waiter's phone. Such an order doesn't change the table's status, so that
- * waiters still see if the table has to be cleaned.
+ * `waiterName` is only given for orders from a waiter's phone. Such an order doesn't change the table's status: if new
+ * guests order before their table was cleaned, it stays marked for cleaning.
  */
 export function addOrder(
   request: TableOrderRequest,

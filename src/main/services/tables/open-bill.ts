@@ -9,7 +9,7 @@ import { and, eq, notInArray, sql } from 'drizzle-orm';
 
 /**
  * Matches the orders on the open bills of tables. An order stays on the bill until it is paid, even after it was
- * served. Orders that have left the restaurant (`delivering`) are on no table's bill.
+ * served.
  *
  * `table` and `pending` are written into the SQL instead of being bound as parameters. Only then does SQLite use the
  * partial index of open bills, which stays fast after years of paid orders.

@@ -33,8 +33,7 @@ export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    // The customer's spending is the sum of their delivered orders. The payment is stored as an order of its own, so
-    // this order must only count with what is still unpaid.
+    // The customer's spending contains the old total of a delivered order, so it changes by the difference.
     if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }

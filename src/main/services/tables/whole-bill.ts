@@ -67,10 +67,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
   });
 }
 
-/**
- * The part of an order's discount that the order really uses. A coupon may be worth more than the order: the excess
- * must not lower the service fee that is added when the bill is closed.
- */
+/** The part of an order's discount that the order really uses: a coupon may be worth more than the order. */
 const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
   Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));
 

@@ -21,9 +21,8 @@ const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 /** Serves the waiters' app under /comanda/, and the remote counter with the kitchen's board under /pdvremoto/. */
 export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
-  // Adds the slash at the end, because the pages load their files from relative paths. The part after "#", which names
-  // the page to open, isn't lost: browsers keep it when they are redirected.
   app.get('/', (c) => c.redirect('/comanda/'));
+  // The address of a page must end in a slash, because the page loads its files from relative paths.
   for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 
   if (!isPackaged)

@@ -48,10 +48,6 @@ export async function readBody<Body>(c: Context, unreadable = 'Erro interno no s
   }
 }
 
-/**
- * Logs and answers a failed request. An `HTTPException` contains the status of the answer. A `Refusal` gets 400. Any
- * other error is a fault in ZarnFood and gets 500.
- */
 export const answerFailure: ErrorHandler = (error, c) => {
   loggerService.error('ZarnComanda', `Erro na requisição ${c.req.method} ${c.req.path}`, error);
   if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);

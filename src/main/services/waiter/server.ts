@@ -10,7 +10,7 @@ import type { EventStream } from './event-stream';
 import { pages, sendImage } from './pages';
 import type { TableCalls } from './table-calls';
 
-/** The HTTP server's timeouts in milliseconds. They are long, because phones may be on a weak network. */
+/** Options of Node's HTTP server, in milliseconds. */
 const LIMITS = {
   headersTimeout: 10_000,
   requestTimeout: 60_000,
@@ -21,7 +21,7 @@ const LIMITS = {
 };
 const IDLE_TIMEOUT_MS = 120_000;
 
-/** The `Origin` headers of apps installed on a phone. No website can send these. */
+/** The `Origin` headers of installed phone apps. Their pages come from the phone itself, so the host is "localhost". */
 const PHONE_APPS = ['http://localhost', 'https://localhost', 'capacitor://localhost'];
 const PREFLIGHT_HEADERS = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE, OPTIONS',
@@ -38,8 +38,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phone apps request "/status" to check whether ZarnFood is running. If a query follows, as in "/status?a=1", they
-  // expect the waiters' page instead.
+  // Phone apps request exactly "/status" to check whether ZarnFood is running. "/status?a=1" isn't such a check.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 

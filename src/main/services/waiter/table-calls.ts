@@ -12,7 +12,7 @@ export interface TableCall extends TableCallRequest {
 export class TableCalls {
   private readonly calls = new Map<string, TableCall>();
 
-  /** Adds a call. If the same call is received twice, it is stored once and keeps its place in the list. */
+  /** Adds a call, or replaces the stored call with the same id. */
   add(call: TableCallRequest): void {
     const timestamp = Date.now();
     const id = String(call.id || `${call.tableNumber}-${timestamp}`);

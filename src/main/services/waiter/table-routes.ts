@@ -62,7 +62,10 @@ export const tableRoutes = new Hono<Env>()
     return answerBill(c, () => tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) }));
   });
 
-/** Refusals of these requests have the status 500 instead of 400, because other makers' phone apps expect that. */
+/**
+ * Answers a request about a table's bill. If the request is refused, the HTTP status is 500 instead of 400, because
+ * phone apps expect that.
+ */
 async function answerBill(c: Context, action: () => object | void | Promise<void>): Promise<Response> {
   const answer = await attempt('ZarnComanda', 'Erro na conta da mesa', action);
   return c.json(answer, answer.success ? 200 : 500);

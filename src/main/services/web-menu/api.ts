@@ -5,7 +5,6 @@ import { cloudAccountService } from '../cloud-account.service';
 import { centralServer, wasReceived } from '../cloud/central-server';
 import type { StatusAnswer } from '../outlets';
 
-/** The code of the refusal that is thrown if the restaurant isn't signed in to its cloud account. */
 const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
@@ -59,7 +58,10 @@ export const sendCatalogue = (catalogue: object, size: number) =>
     invalidAnswer: 'Resposta inválida ao sincronizar catálogo',
   });
 
-/** Fetches new orders and table calls. The server sends them again until they are acknowledged. */
+/**
+ * Fetches new orders and table calls. The server sends them again until they are acknowledged. The request also brings
+ * the restaurant's sales figures (`snapshot`) to the cloud, where the owner can see them.
+ */
 export const fetchNews = (body: { email: string; snapshot: object | null }) =>
   ask('/sync/poll', {
     body,

@@ -24,8 +24,8 @@ export function uploadCatalogue(pictures: Pictures): Promise<unknown> {
 }
 
 /**
- * Reads the restaurant's data and its whole menu in the web menu's format. A new installation restores both from the
- * web menu. Fields whose names end in `Json` hold JSON as text.
+ * Reads the restaurant's data and its whole menu in the web menu's format. Fields whose names end in `Json` hold JSON
+ * as text.
  */
 function readCatalogue(pictures: Pictures) {
   const restaurant = db.select().from(restaurants).limit(1).get();
@@ -53,7 +53,7 @@ function readCatalogue(pictures: Pictures) {
   };
 }
 
-/** Dishes that aren't on sale are included, with `active: false`. */
+/** Reads the categories with their dishes. Sold-out dishes are included, with `active: false`. */
 function readCategories(pictureOf: (stored: string | null) => string | null) {
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(asc(products.sortOrder), asc(products.id)).all();
   const dishesOf = groupBy(dishes, ({ categoryId }) => categoryId);

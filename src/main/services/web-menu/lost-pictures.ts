@@ -38,7 +38,7 @@ const MENU_OUTDATED = 'O cardápio digital está desatualizado';
 let areStaffNotified = false;
 
 /**
- * Stores the missing pictures from `menu`, which the cloud account returns when the restaurant signs in. A picture that
+ * Restores missing pictures from `menu`, which is the restaurant's menu as the cloud has stored it. A picture that
  * `menu` doesn't contain either is lost.
  */
 export function storeLostPictures(menu: SignInReply): void {

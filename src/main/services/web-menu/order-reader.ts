@@ -18,7 +18,7 @@ const text = z
   .transform((given) => given?.trim() ?? '');
 const INVALID_AMOUNT = 'Um valor do pedido é inválido. Fale com o cliente e registre o pedido no ZarnFood.';
 
-/** A price that can't be parsed makes the order invalid. If it counted as 0, the dish would be free. */
+/** A missing amount counts as 0. An amount that isn't a number, such as "R$ 10", makes the order invalid. */
 const amount = z
   .union([z.string(), z.number()], INVALID_AMOUNT)
   .nullish()
@@ -63,7 +63,7 @@ type WebItem = WebOrder['items'][number];
 
 export interface ReadOrder {
   request: CreateOrderRequest;
-  /** Null for orders at a table, where guests don't give a phone number, and for orders without one. */
+  /** Null for orders at a table, and for orders without a phone number. */
   customer: { name: string; phone: string; address: string; neighborhood: string } | null;
 }
 
@@ -75,7 +75,7 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Guests at a table are served at once and pay at the end, so their order needs no confirmation.
+    // An order from a table is stored as confirmed, because the guests are already in the restaurant.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
@@ -103,8 +103,8 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the order's notes: the coupon, and for how much cash the customer needs change, such as "100 ou 200". If
- * `paymentChange` is a single number, it is stored in the order's field `changeFor` instead.
+ * Returns the order's notes. `paymentChange` is the cash that the customer will pay with, as they have typed it. It is
+ * only noted if it isn't a valid amount, as in "100 ou 200". A valid amount is stored in `changeFor`.
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;

@@ -29,8 +29,8 @@ const FRESH_FOR_MS = 60 * 60_000;
  */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The orders that couldn't be stored with earlier responses. Each id has the earliest time at which the order may
-  // have been made. Staff were already notified of these orders.
+  // The orders that couldn't be stored when they first came. Maps each order's id to the earliest time at which the
+  // customer may have made the order.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
   // The web menu doesn't say when an order was made. A new order was made after the web menu's last response, and that
@@ -44,7 +44,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
       stored.push(webId.parse(id));
     } catch (error) {
       stillWaiting[String(id)] = madeAfter ?? lastAnswer;
-      if (madeAfter) continue;
+      if (madeAfter) continue; // staff were already notified of this order
       loggerService.error('DigitalMenuSync', `Falha ao processar pedido #${String(id)}:`, error);
       notificationsService.notifyWaitingWebOrder(String(name || 'Cliente'), textFor(error));
     }
@@ -59,7 +59,6 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   }
 }
 
-/** Stores an order in one transaction, unless it is stored already. */
 function storeWebOrder(record: unknown, madeAfter: number): void {
   const { request, customer } = readWebOrder(record);
   const doubt = doubtOf(request.order, madeAfter);

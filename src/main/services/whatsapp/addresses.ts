@@ -34,8 +34,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // Digits that are too long for a phone number, or that begin with 19 or 20, are a code with which WhatsApp hides the
-  // number. The address of such a code ends in "@lid".
+  // WhatsApp hides some customers' phone numbers behind a code, whose address ends in "@lid". Digits are taken for such
+  // a code if they are too long for a phone number, or begin with 19 or 20.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

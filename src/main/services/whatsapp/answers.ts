@@ -38,8 +38,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the AI attendant, unless `isWanted` returns false before WhatsApp can be reached. One transaction
- * stores the text and marks the messages in `answeredIds` as answered, so that a power cut can't cause a second answer.
+ * Sends a text of the AI attendant. `answeredIds` are the customer's messages that the text answers. `isWanted` is
+ * explained at `sendWhenReachable`.
  */
 export async function say(
   chat: Chat,
@@ -51,7 +51,7 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // Earlier messages of the chat count as answered, too, except those that staff have read: staff answer them.
+      // Marks all messages up to the last of `answeredIds`, but not those that staff have read: staff answer them.
       markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
       returnAnsweredChat(chat.id);
     });

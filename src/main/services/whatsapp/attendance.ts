@@ -92,8 +92,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // If the message before these was for the staff, they may have sold the dishes in the cart. The AI attendant then
-  // begins with an empty cart, so that the dishes aren't ordered twice.
+  // If the customer's previous message was for the staff, they may have taken the order themselves. The AI attendant
+  // then begins with an empty cart, so that no dish is ordered twice.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
     transaction(() => handOver(chat, 'endless'));
@@ -138,8 +138,8 @@ export async function checkInactivity(): Promise<void> {
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
-    // Each chat is read again before it is closed: while the farewells to other customers were being sent, this
-    // customer may have written.
+    // Sending farewells to other customers takes time. Meanwhile, staff may have taken over this chat, or the AI
+    // attendant may have begun to answer a new message.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
@@ -165,15 +165,13 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, IDLE_CHATS_PER_CHECK);
 
-/**
- * Closes the chat of an order that was delivered. It stays open if the customer waits for an answer, talks with staff
- * or has begun another order.
- */
+/** Called when an order was delivered. Closes the customer's chat if it isn't needed any more. */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || wasLeftToStaff(id) || haveStaffSpokenLast(id)) return;
+  // The session's cart doesn't contain the delivered dishes any more. If it has dishes, they are for another order.
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }

@@ -29,8 +29,7 @@ const FILE_LIMIT_MS = 5 * 60_000;
 
 /**
  * Matches the first words of the lines that `libsignal`, a part of the library, prints to the console. Only these words
- * are logged, because the rest of a line may contain secret keys. Nobody needs the rest to find a fault: if a message
- * can't be decrypted, WhatsApp delivers it a second time.
+ * are logged, because the rest of a line may contain secret keys.
  */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
@@ -120,7 +119,8 @@ export async function openLogin(folder: string) {
   await lastKept;
   const { state } = await baileys.useMultiFileAuthState(folder);
   const keep = () => {
-    // Written atomically: if a power cut left half a file, the phone would have to be paired again.
+    // This `writeFile` comes from the package `atomically`: a power cut can't leave half a file. With half a file, the
+    // phone would have to be paired again.
     const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
     const kept = writeFile(join(folder, 'creds.json'), text).catch((error: unknown) => {
       console.error('[WhatsAppService] O login não pôde ser guardado:', error);
@@ -180,9 +180,7 @@ function contentOf(content: string | OutgoingFile): baileys.AnyMessageContent {
   return { document: file, mimetype, fileName: name, caption };
 }
 
-/**
- * Types of messages that say nothing to the restaurant, such as reactions, votes and encryption keys. They are ignored.
- */
+/** Types of messages that are ignored, because they say nothing to the restaurant, such as reactions and votes. */
 const NOTHING_SAID = new Set<string | undefined>([
   undefined,
   'albumMessage',
@@ -192,7 +190,7 @@ const NOTHING_SAID = new Set<string | undefined>([
   'messageContextInfo',
   'pinInChatMessage',
   'pollUpdateMessage',
-  'protocolMessage',
+  'protocolMessage', // deletions and corrections have this type, too, but readText() has already handled those
   'reactionMessage',
   'senderKeyDistributionMessage',
 ]);

@@ -70,8 +70,7 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .set({
         lastMessageAt: sentAt,
         lastMessageId: message.id,
-        // When staff answer, the reason why they were called is deleted. With some reasons, the customer's next message
-        // would otherwise give the chat back to the AI attendant.
+        // Once staff have answered, the reason why they were called is out of date.
         ...(sent.sentBy === 'human' && { handOverReason: null }),
       })
       .where(eq(conversations.id, conversationId))

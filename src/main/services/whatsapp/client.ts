@@ -21,8 +21,8 @@ export interface IncomingMessage {
   deletes?: string;
   file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
   /**
-   * When the message was written, in milliseconds since 1970, by this computer's clock. That may be hours ago: messages
-   * that are written while ZarnFood is off are delivered later.
+   * When the message was written, in milliseconds since 1970. That may be hours ago: messages that are written while
+   * ZarnFood is off are delivered later.
    */
   writtenAt: number;
 }
@@ -52,7 +52,6 @@ export interface ClientListener {
   /** Gets the text of a QR code, which must be scanned with the restaurant's phone. */
   onCode(code: string): void;
   onOpen(): void;
-  /** Called once, as the last event of this connection. */
   onClose(reason: CloseReason): void;
   onMessage(message: IncomingMessage): void;
 }

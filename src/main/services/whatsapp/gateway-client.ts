@@ -39,7 +39,9 @@ const news = z.object({
   ),
 });
 
-/** Connects to WhatsApp through a gateway, a server that is called by HTTP. The tests simulate WhatsApp with one. */
+/**
+ * Connects to the gateway that `WHATSAPP_URL` names, instead of WhatsApp itself. The tests simulate WhatsApp with one.
+ */
 export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
   const isClosed = new AbortController();
   const clock = new PartnerClock();

@@ -17,8 +17,7 @@ const MENU_PHOTO = '🖼 Cardápio';
 
 /**
  * Begins a chat for the AI attendant: sends a greeting, the menu and the link to the web menu. `answeredId` is the
- * message that the greeting answers. If the program ended in the middle of the greeting, the parts that were sent after
- * that message aren't sent again.
+ * message that the greeting answers.
  */
 export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
   const { customer, createdAt } = chat;
@@ -31,6 +30,8 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
   // A new customer and their first chat are stored with the same `createdAt`. If the times differ, or the chat has
   // older answers, the customer has been in contact before.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
+  // If ZarnFood was closed in the middle of a greeting, the greeting is sent again after the restart. Texts that the
+  // customer already has are then left out.
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);
   };

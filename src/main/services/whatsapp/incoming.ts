@@ -58,15 +58,13 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   void arrival.then(() => announceMessage(chat, messageId, message.type));
 }
 
-/**
- * Blanks a message that the customer has deleted, and its corrections. They need no answer any more, unless an order
- * was placed from them already: the customer must still be told of that order. `mediaPath` isn't blanked, because it is
- * needed to delete the file when the customer's data are deleted.
- */
+/** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
   // A correction's id is the message's id, a slash and its own id. "0" is the next character after "/" in ASCII, so
   // this range contains exactly the ids that begin with the message's id and a slash.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
+  // A deleted message needs no answer. But if the AI attendant has already placed an order from the customer's
+  // unanswered messages, the customer must still be told of that order.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
@@ -113,7 +111,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   return { chat, messageId };
 }
 
-/** The customer's open conversation, or a new one. */
+/** Returns the chat in which a customer's new message is stored. */
 function openChat(address: string, name: string, now: Date): Chat {
   const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
@@ -142,8 +140,8 @@ const customerByAddress = (address: string): Customer | undefined =>
 type IncomingFile = NonNullable<IncomingMessage['file']>;
 
 /**
- * Downloads and stores a message's file. Never rejects: if the download fails, the message keeps a label such as
- * "🎵 Áudio", and staff are called to ask the customer for the file again.
+ * Downloads and stores a message's file. Never rejects: if the download fails, the message stays in the chat without
+ * its file.
  */
 async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
@@ -182,7 +180,7 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
     .from(messages)
     .where(eq(messages.id, messageId))
     .get();
-  if (!stored) return; // staff have cleared the old chats while the file was loading
+  if (!stored) return; // the chat was deleted while the file was loading
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;

@@ -38,7 +38,6 @@ export const plainMimeType = (mimetype: string): string => mimetype.split(';')[0
 
 export const getExtFromMime = (mimetype: string): string => EXTENSIONS[plainMimeType(mimetype)] ?? '.bin';
 
-/** The MIME type of a stored file, by its extension. Undefined if the extension isn't in `EXTENSIONS`. */
 export const mimeTypeOf = (path: string): string | undefined =>
   Object.keys(EXTENSIONS).find((mimetype) => EXTENSIONS[mimetype] === extname(path).toLowerCase());
 
@@ -70,7 +69,7 @@ export async function keepFile(
   const extension = HARMLESS.test(extname(name)) ? extname(name).toLowerCase() : getExtFromMime(mimetype);
   const path = join(FOLDER, createHash('md5').update(bytes).digest('hex') + extension);
   const file = join(userDataFolder, path);
-  // Write the file again if it exists with another size: an earlier version of the program didn't finish writing it.
+  // If the file exists with another size, it is written again: old versions of ZarnFood could leave half a file.
   const known = await stat(file).catch(() => undefined);
   if (known?.size !== bytes.length) {
     await mkdir(join(userDataFolder, FOLDER), { recursive: true });

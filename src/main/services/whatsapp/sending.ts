@@ -54,7 +54,8 @@ export const messageIdOf = (key: string): string => idOf(createHash('sha256').up
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
 /**
- * Sends a text to a phone number or a WhatsApp address. Resolves when WhatsApp has it, and rejects if it can't be sent.
+ * Sends a text to a phone number or a WhatsApp address. Resolves when WhatsApp has it. If it rejects, the text may have
+ * arrived all the same. So a retry must have the same `id`, or else the customer could get the text twice.
  */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
   await send(await addressFor(to), { id, content });

@@ -30,7 +30,7 @@ const WORDS = {
   },
 };
 
-/** The text that a chat shows for a file without a caption, until the file has been transcribed. */
+/** The texts that are stored for files without a name and a caption. Messages of the type `text` have no file. */
 export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '🎬 Vídeo', document: '📎 Documento', text: '' };
 
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;

@@ -37,7 +37,7 @@ export class WhatsAppService {
   private readonly open: OpenClient;
   onMessage: (message: IncomingMessage) => void = () => {};
   onOpen: () => void = () => {};
-  /** Called when the pairing has ended, because staff have removed this computer on the phone, or WhatsApp has. */
+  /** Called when this computer was removed from the phone's list of linked devices, but not after `logout()`. */
   onUnlinked: () => void = () => {};
 
   private status: WhatsAppStatus = 'DISCONNECTED';
@@ -53,7 +53,7 @@ export class WhatsAppService {
     this.open = open;
   }
 
-  /** Connects, unless it is connected already. Never rejects: `getStatus` tells whether it has worked. */
+  /** Begins to connect to WhatsApp. Never rejects: `getStatus` tells whether it has worked. */
   initialize(): Promise<void> {
     clearTimeout(this.nextAttempt);
     if (this.session && !this.initializingPromise) return Promise.resolve();

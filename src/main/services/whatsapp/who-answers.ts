@@ -3,7 +3,8 @@
  *
  * The chat's `status` names who answers:
  * - `bot`: the attendant, while it is switched on. While it is off, staff answer.
- * - `transferred`: the staff. They were called, and `handOverReason` says why, until they have answered.
+ * - `transferred`: the staff. They were called and haven't answered yet. `handOverReason` says why they were called.
+ *   With some reasons, the customer's next message gives the chat back to the attendant (see `returnUnattendedChat`).
  * - `active`: the staff. They have taken the chat over, or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
  *
@@ -42,8 +43,7 @@ import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
 export const OLDEST_ANSWERED_MS = 60 * 60_000;
 
 /**
- * After this much silence, the customer's next message begins a new chat. A customer who writes again on the next
- * evening usually wants to order something new.
+ * After this much silence, a chat without unread messages counts as abandoned, and the next message begins a new one.
  */
 const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
@@ -74,13 +74,13 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Called when the customer writes again. If staff were called only because a message was too old ('late') or because
- * nobody had read it ('unread'), the AI attendant gets the chat back. It then also answers the earlier messages that
- * nobody has read: they may be half of the order. All other reasons need a person, whatever the customer writes next.
+ * Called when the customer writes again. `isAttended` is true if the AI attendant was on at that time. The attendant
+ * may get the chat back if staff were called because of a message that was too old ('late') or that nobody had read
+ * ('unread'). All other reasons need a person, whatever the customer writes next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
-  // While the attendant is off, an 'unread' chat stays with the staff, because they still have to read it.
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
+  // The attendant then also answers earlier messages that nobody has read, because they may be half of the order.
   if (isAttended && statusOf(id) === 'bot') markAwaiting(id, { isForStaff: false }, eq(messages.isReadByStaff, false));
 }
 
@@ -99,17 +99,15 @@ const awaitingMessages = (conversationId: number) =>
     .orderBy(asc(messages.id))
     .all();
 
-/** True for a message of the last hour. The AI attendant doesn't answer older ones. */
 export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < OLDEST_ANSWERED_MS;
 
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 /**
- * True if the AI attendant may answer these messages. Check it again before each step, because meanwhile staff may have
- * switched the attendant off, taken over the chat or answered, or the customer may have deleted a message. `status` is
- * the one that the chat must still have: 'transferred' if the attendant itself has just handed the chat over and still
- * has to tell the customer.
+ * True if the AI attendant may answer these messages. Check it again before each step, because staff may have taken
+ * over the chat meanwhile. `status` is the status that the chat must have. It is 'transferred' when the attendant has
+ * just called staff and still has to tell the customer.
  */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -132,7 +130,8 @@ export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_
     .get()?.isForStaff === true;
 
 /**
- * The most answers to one customer in ten minutes. A customer in a hurry gets half as many, a robot would get hundreds.
+ * The most answers to one customer in ten minutes. Even a customer in a hurry gets only about 20, but a robot would get
+ * hundreds.
  */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
@@ -184,7 +183,6 @@ export const unansweredChats = (which?: SQL) =>
 export const isUnanswered = (conversationId: number): boolean =>
   unansweredChats(eq(messages.conversationId, conversationId)).get() !== undefined;
 
-/** Calls staff to an idle chat if it has an unanswered message. False if it has none. */
 export function callStaffIfUnanswered(chat: Chat): boolean {
   if (!isUnanswered(chat.id)) return false;
   transaction(() => handOver(chat, wasLeftToStaff(chat.id) ? 'unread' : 'unanswered'));
@@ -192,9 +190,8 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * Call it when the AI attendant was switched off. The messages that it hasn't answered are for the staff now, even
- * after it is switched on again, because staff may be dealing with them. Staff are called to the chats that they
- * haven't read.
+ * Called when the AI attendant was switched off. The messages that it hasn't answered are now for the staff, who are
+ * called to the chats that they haven't read.
  */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
@@ -224,9 +221,8 @@ export function returnAnsweredChat(id: number): void {
 }
 
 /**
- * Matches the chats whose unread messages are counted on the staff's screens. These are the chats that staff answer
- * (`active` and `transferred`), and the `bot` chats while the AI attendant is off. While it is on, a `bot` chat is only
- * matched if it has an unanswered message that is for the staff.
+ * Matches the chats whose unread messages are counted on the staff's screens. Chats in which only the AI attendant has
+ * to answer are left out.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;

@@ -3,8 +3,8 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { QueuedChange } from '../queued-changes';
 
 /**
- * The error code of a menu change that can't be sent yet, because staff must first choose between the platform's menu
- * and ours. They were notified of it.
+ * The error code of a menu change that can't be sent yet: the platform's menu has dishes that ours doesn't have, and
+ * staff must first choose which of the two menus to keep.
  */
 export const UNDECIDED = 'menu_undecided';
 
@@ -15,9 +15,8 @@ export interface Adapter {
   /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Called before the due changes are sent. Returns the function that sends a single change. This function resolves
-   * when the platform has accepted the change or doesn't need it. All of these changes share one cache of the
-   * platform's menu.
+   * Called once before the due changes are sent. Returns the function that sends one change. It is called for each
+   * change, so they can share a cache of the platform's menu.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */

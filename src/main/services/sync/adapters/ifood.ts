@@ -9,7 +9,7 @@ import type { Adapter } from './adapter';
 
 const { catalog } = ifoodService;
 
-/** Sends dishes and categories. The queue holds no options for iFood: they are sent with their dish. */
+/** Sends queued menu changes to iFood. None of them is a single option, because options are sent with their dish. */
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
