@@ -63,9 +63,10 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // `UNDECIDED` doesn't count as a failure: staff already got a notice that they must choose a menu.
+      // Staff already know of an `UNDECIDED` change: they got a notice that they must choose a menu.
       const hasFailed = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // A failure is shown once, and not again after each retry. Any other end is only shown if the progress was shown.
+      // An unexpected failure is shown once, and not again after each retry. Any other end is only shown if the
+      // progress was shown.
       const isQuiet = hasFailed ? !isNews : !wasShown;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
