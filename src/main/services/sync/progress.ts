@@ -64,10 +64,10 @@ export function followPass(provider: SyncProviderName) {
     end(failure: unknown): void {
       clearTimeout(timer);
       // Staff already know of an `UNDECIDED` change: they got a notice that they must choose a menu.
-      const hasFailed = failure !== undefined && !isRefusal(failure, UNDECIDED);
+      const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
       // An unexpected failure is shown once, and not again after each retry. Any other end is only shown if the
       // progress was shown.
-      const isQuiet = hasFailed ? !isNews : !wasShown;
+      const isQuiet = isUnexpected ? !isNews : !wasShown;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },
