@@ -197,10 +197,7 @@ export class NotificationsService {
     );
   }
 
-  /**
-   * Tells staff that another computer receives the marketplace's orders, and this one doesn't. "Computador antigo" in
-   * the text is the computer that staff no longer want to use. It may be this one or the other one.
-   */
+  /** Tells staff that another computer receives the marketplace's orders, and this one doesn't. */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({
       type: 'served_elsewhere',

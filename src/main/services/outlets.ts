@@ -7,24 +7,21 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 /**
  * An outlet's answer when it is sent an order's new status.
  * - `accepted`: the outlet has the status now, or needn't get it.
- * - `refused`: the outlet doesn't accept the status, and the order doesn't have it there.
- * - `unclear`: the outlet doesn't accept the status, but may have it already from an earlier request.
- * - `later`: the outlet hasn't decided. The status must be sent again.
+ * - `refused`: the outlet has declined the status.
+ * - `unclear`: the outlet has declined the status, perhaps because it has it already from an earlier request.
+ * - `later`: the outlet can't take the status at the moment.
  */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 /**
  * The functions by which an outlet is told of events, such as an order's new status. An outlet leaves out the functions
- * that it doesn't need. Changes of the menu are sent to the outlets by `services/sync` instead.
+ * that it doesn't need.
  *
  * Outlets register themselves with `connectOutlet`. The services for orders and the menu import no outlet, so an outlet
  * can import these services without an import cycle.
  */
 export interface Outlet {
-  /**
-   * Sends the outlet the new status of one of its orders. Rejects if no answer comes: the status is then sent again,
-   * for up to a day. If the outlet refuses a status several times, that status is skipped, and the next one is sent.
-   */
+  /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
   /**
    * Sends a text to a customer's phone. `name` identifies the text: if a retry sends the same name again, the customer
@@ -32,8 +29,8 @@ export interface Outlet {
    */
   sendText?: (phone: string, text: string, name: string) => Promise<void>;
   /**
-   * Called after a sign-in to the restaurant's cloud account. The marketplace then looks for its store, because the
-   * account may be connected to one that this computer doesn't know yet.
+   * Called after a sign-in to the restaurant's cloud account. iFood and 99Food then check whether a store is already
+   * connected to the account.
    */
   accountConnected?: () => Promise<unknown>;
   /**

@@ -73,7 +73,7 @@ export class PrinterService {
     return this.connectPrinter('kitchen', readInput(printerConfig, connection));
   }
 
-  /** Disconnects the main printer. It stays in the settings, so it is connected again when the program starts. */
+  /** Disconnects the main printer until staff connect it again or the program restarts. */
   disconnect(): Promise<void> {
     return this.printers.main.disconnect();
   }

@@ -48,7 +48,6 @@ type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Ef
 /** Entries of a map that give several names the same meaning: 99Food has more than one name for the same event. */
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
-/** The events that end an order. */
 const FINAL_STATUSES = new Map<string, OrderStatus>([
   ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], 'delivered' as const),
   ...named(['orderCancel', 'ORDER_CANCELLED'], 'cancelled' as const),
@@ -165,8 +164,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // After a refused upload, 99Food may still have its former menu. So its menu is fetched and matched with ours before
-  // anything else is sent.
+  // ZarnFood has assumed that 99Food now has our menu. The match finds out which menu 99Food really has.
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

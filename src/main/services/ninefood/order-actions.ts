@@ -8,7 +8,7 @@ import { ninefood } from './access';
 import { askNinefood, mayTryAgain } from './api';
 import { isSimulated } from './simulated-order';
 
-/** The order statuses that 99Food wants to know: the end of the request's path, and its body. Others aren't sent. */
+/** For each status that is sent to 99Food: the last part of the request's path (`name`), and the request's body. */
 const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   confirmed: { name: 'confirm', body: {} },
   ready: { name: 'ready' },
@@ -16,7 +16,6 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Sends an order's new status to 99Food. Rejects if 99Food doesn't answer: the caller then retries. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return 'accepted';
@@ -25,8 +24,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // The pairing was lost, so the status can't be sent now. Because 99Food is marked as unreachable, it is retried as
-  // soon as the store is paired again.
+  // If the pairing was lost, `ensureValidToken` fails below. 99Food is marked as unreachable, because the outbox
+  // retries a failed status as soon as an unreachable marketplace answers again.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

@@ -121,7 +121,6 @@ const CARD = { paymentMethod: 'cartão (POS)', paymentStatus: 'pending' } as con
 const WALLET = { paymentMethod: 'carteira (DiDi Wallet)', paymentStatus: 'paid' } as const;
 const ONLINE = { paymentMethod: '99food_online', paymentStatus: 'paid' } as const;
 
-/** Some orders have a `pay_type`. In the others, the payment follows from `pay_method` and `pay_channel`. */
 function paymentOf({ pay_type: type, pay_method: method, pay_channel: channel }: NineFoodOrder) {
   if (type) return { 2: CASH, 3: CARD, 4: WALLET }[type] ?? ONLINE;
   if (!method || !channel || method === '0' || method.toUpperCase() === 'ONLINE') return ONLINE;

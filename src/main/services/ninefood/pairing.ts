@@ -37,8 +37,8 @@ const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
 /** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // If the former store's copy must still be deleted from the central server, that is done now. After the new pairing,
-  // the deletion would remove the new store's copy.
+  // The central server may still have the data of a store that staff have disconnected. That data is deleted now,
+  // because a later deletion would hit the new store's data.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -102,8 +102,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `known` means that only the connection to this store was lost, so 99Food still has our menu. Any other store's
-    // menu must be matched with ours.
+    // If only the connection to this store was lost (`known`), 99Food still has our menu, and noting our prices is
+    // enough. Any other store's menu must be matched with ours.
     if (known) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -165,8 +165,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // The central server renews the token of a restored store only if the `merchantId` is the restaurant's own id of the
-  // store (`appShopId`).
+  // To renew the token of a restored store, the central server expects the restaurant's own id of the store
+  // (`appShopId`) as `merchantId`, not 99Food's id.
   replaceStore(
     copy,
     appShopId || shopId || null,

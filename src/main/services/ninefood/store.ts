@@ -29,7 +29,6 @@ async function askStore(...details: Parameters<typeof askOrRefuse>): Promise<unk
   return askOrRefuse(...details);
 }
 
-/** Asks 99Food whether the store is open. 99Food may also have closed it by itself. */
 export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus }> {
   const shop = shopDetail.parse(await askStore('/v1/shop/shop/detail'));
   return {

@@ -60,9 +60,6 @@ function occupyTable(number: number): void {
   announce('tables:updated', { tableNumber: number });
 }
 
-/**
- * True if a sale's receipt prints automatically: the counter's own setting decides, or the general one if it isn't set.
- */
 function wantsSaleReceipt(orderType: OrderType | undefined): boolean {
   const config = readSetting('printer_config');
   return config?.autoPrintCounter === undefined ? wantsReceipt(orderType) : config.autoPrintCounter === true;

@@ -34,8 +34,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * order was created, since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // The delivery time alone isn't enough. It comes from the marketplace, so if this computer's clock is a day ahead,
-  // even a new order would seem to be late.
+  // If this computer's clock is a day ahead, the delivery time of a new order seems to be long ago. So the time of
+  // creation, which comes from the same clock, is checked as well.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -53,9 +53,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // Orders from WhatsApp open a closed register automatically, counter sales don't. An order that a waiter's phone
-    // sends is treated as a counter sale, even if it belongs to a chat. Otherwise the phone could open the register
-    // without a PIN.
+    // A WhatsApp order may open a closed register. An order from a waiter's phone (`isOnNetwork`) must not, so it is
+    // treated like a counter sale.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
@@ -117,8 +116,8 @@ function findCashSession(source: OrderSource): number | undefined {
 }
 
 /**
- * Tells staff and the screens of a new order. Each step is a separate `afterCommit`, so if one fails, the others still
- * run, and the kitchen gets its ticket.
+ * Tells staff and the screens of a new order. Each step is an `afterCommit` of its own, so that the others still run if
+ * one fails.
  */
 function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;

@@ -30,7 +30,7 @@ export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: Menu
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));
 
-/** An order's sums, calculated from its lines. Empty if there are no lines: the sums in the request are then kept. */
+/** Calculates an order's sums from its lines. An order without lines keeps the sums that it was sent with. */
 export function sumsOf(
   lines: NewOrderLine[],
   charges: OrderFields,

@@ -36,9 +36,8 @@ const NOT_SET_BY_NETWORK = {
 } as const;
 
 /**
- * Validates the fields of an order. A browser may send invalid ones: the result of a failed calculation (`NaN`), for
- * example, arrives as null. If the order comes from another device on the restaurant's network, ZarnFood itself sets
- * the order's source, waiter and times.
+ * Validates the fields of an order, and throws if one is invalid. If another device on the restaurant's network has
+ * sent the order, ZarnFood itself sets the order's source, waiter and times.
  */
 export function readOrderFields(given: OrderFields, { isOnNetwork = false, waiterId }: Sender = {}): OrderFields {
   const fields = readInput(orderFields, given);

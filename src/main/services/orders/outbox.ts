@@ -58,7 +58,7 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
  * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
  *
  * `mayHaveBeenSent` is true if an earlier request may already have set this status at the marketplace. If the
- * marketplace then declines the status, the entry counts as done.
+ * marketplace then declines the status as a repetition, the entry counts as done.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
@@ -75,8 +75,8 @@ export function addToOutbox(
 }
 
 /**
- * Stores when the printing or sending of an entry began, or null if nothing has been printed or sent after all. Returns
- * false if the entry no longer exists.
+ * Stores when the printing or sending of an entry began, so that a paper isn't printed twice after a crash. Null resets
+ * this. Returns false if the entry no longer exists.
  */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
@@ -164,7 +164,9 @@ function retryNow({ id }: OutboxEntry): void {
   processSoon();
 }
 
-/** When the program closes: processes as many entries as possible in 3 seconds. The others wait for the next start. */
+/**
+ * When the program closes: waits for the entries that are being processed. After 3 seconds, no new ones are started.
+ */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);
   while (running.size > 0) await Promise.all(running.values());

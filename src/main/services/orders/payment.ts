@@ -35,8 +35,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // The discount can't exceed the amount that is still to be paid. Otherwise an iFood order for 50 reais with a
-    // discount of 60 would have a total of 0, and `goodsAmount` (total + discount) would return 60 instead of 50.
+    // Limits the discount to the amount that is still to be paid. On the order's bill, the total and the discount must
+    // add up to the price of the goods and the fees.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

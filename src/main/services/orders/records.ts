@@ -76,7 +76,7 @@ const isFoundBy = (search: string): SQL | undefined =>
     inArray(orders.customerId, db.select({ id: customers.id }).from(customers).where(mentions(customers.name, search))),
   );
 
-/** Loads the lines of all orders at once: 200 open orders take three queries instead of 600. */
+/** Loads the lines and extras of all orders with two queries, instead of two for each order. */
 function addLines(found: OrderWithCustomer[]): OrderDetails[] {
   const { findLines, findExtras } = statements();
   const lines = findLines.all({ orderIds: JSON.stringify(found.map(({ id }) => id)) });
@@ -120,8 +120,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 }
 
 /**
- * The number and the total of today's orders, including cancelled ones. When guests pay part of their bill, the amount
- * moves from the table's orders to a new row of `orders` (`isBillPayment`), which isn't counted as an order.
+ * The number and the total of today's orders. When guests pay part of a table's bill, the payment is stored as a row of
+ * `orders`, too. It belongs to the total, but isn't counted as an order.
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>

@@ -88,8 +88,8 @@ const prepare = () => ({
 let prepared: ReturnType<typeof prepare> | undefined;
 
 /**
- * Prepared statements for the queries that every sale needs. Preparing them takes far longer than running them, so it
- * is done only once: at the first sale, because the tables don't exist before the migrations have run.
+ * Prepared statements for the queries that every sale needs. They are prepared when they are first used, because the
+ * tables don't exist before the migrations have run.
  */
 export const statements = () => (prepared ??= prepare());
 

@@ -61,8 +61,7 @@ function writeStatus(order: Order, status: OrderStatus, reason: string | undefin
     .set({
       status,
       updatedAt: now,
-      // The start of preparation has no column of its own. If the order was never confirmed, it counts as confirmed
-      // now.
+      // An order that is being prepared counts as confirmed, even if staff have skipped that step.
       ...(status === 'preparing' && !confirmedAt && { confirmedAt: now }),
       ...(timeField && { [timeField]: now }),
       ...(status === 'cancelled' && reason && { cancelReason: reason }),

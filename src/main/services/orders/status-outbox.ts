@@ -55,8 +55,8 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // An earlier attempt may have reached the outlet although its answer got lost. The outlet then declines the status
-    // because it already has it.
+    // 'unclear' after an earlier attempt (`startedAt`): the outlet probably has the status already, and declines the
+    // repetition.
     if (answer === 'accepted' || (answer === 'unclear' && startedAt)) return;
     markStarted(entry, startedAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)

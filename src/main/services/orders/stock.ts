@@ -10,8 +10,8 @@ import { formatDecimal } from '@shared/utils/stock';
 export const holdsStock = (status: OrderStatus): boolean => status !== 'new' && status !== 'cancelled';
 
 /**
- * Takes an order's goods out of the stock, or puts them back. If that fails, only the stock's changes are undone and
- * the order stays valid: the customer has paid, and the stock can be counted and corrected later.
+ * Takes an order's goods out of the stock, or puts them back. A failure is only logged, so that the order is stored
+ * anyway: staff can correct the stock later.
  */
 export function moveStock(orderId: number, direction: 'decrement' | 'increment'): void {
   try {

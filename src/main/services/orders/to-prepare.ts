@@ -8,13 +8,13 @@ import { and, eq, inArray, or, sql } from 'drizzle-orm';
 import { createdAt } from './created-at';
 
 /**
- * Matches orders that guests paid for before they were ready, such as a last coffee. Paying has set them to
- * `delivered`, but the kitchen must still prepare them. After an hour they count as done, because a kitchen that works
- * with printed tickets never marks them as ready. The conditions on status and time let the query use an index.
+ * Matches orders that guests paid for with their table's bill before the kitchen had prepared them, such as a last
+ * coffee. The payment has set them to `delivered`, but the kitchen must still prepare them.
  */
 const isPaidAhead = and(
   eq(orders.isPaidAhead, true),
   eq(orders.status, 'delivered'),
+  // Some kitchens never mark an order as ready. So it counts as prepared an hour after it was placed.
   sql`${createdAt} > datetime('now', '-1 hour')`,
 );
 

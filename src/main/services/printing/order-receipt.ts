@@ -124,7 +124,7 @@ const SPONSORS = new Map([
   ['EXTERNAL', 'INDUSTRIA'],
 ]);
 
-/** Lines that say who pays for the discounts of an iFood order: the restaurant, iFood or the food's maker. */
+/** Lines that say who pays for the discounts of an iFood order: the restaurant, iFood or a product's manufacturer. */
 function subsidies({ id, source, benefitsDetails }: Order): Line[] {
   if (source !== 'ifood' || !benefitsDetails) return [];
   if (parseJson(benefitsDetails) === undefined) {

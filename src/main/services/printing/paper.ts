@@ -44,10 +44,7 @@ export const restaurantName = (restaurant: Restaurant | undefined): Line =>
 /** "R$ 1234.50" */
 export const printedMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
 
-/**
- * Formats a stored time. If it is missing or invalid, the current time is printed, because the receipt must print
- * anyway.
- */
+/** Formats a stored time for a receipt. If there is no valid one, the receipt shows the time of printing. */
 export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss'): string {
   const time = stored ? parseUtc(stored) : new Date();
   return format(Number.isNaN(time.getTime()) ? new Date() : time, form);
@@ -65,7 +62,7 @@ function keyValue(key: string, value: string, columns: number): Line {
 export const amountLine = (key: string, reais: number, columns: number): Line =>
   keyValue(key, printedMoney(reais), columns);
 
-/** A wrapped text gets at least this many columns, even if a very long amount beside it leaves less room. */
+/** The smallest width, in characters, to which a text is wrapped. */
 const LEAST_COLUMNS = 8;
 /** Customers can write notes of any length on marketplaces. A text is cut after this many lines, to save paper. */
 const MOST_LINES_OF_A_TEXT = 20;
@@ -76,7 +73,7 @@ const LEFT_OUT = '(... veja o resto na tela)';
 const shortened = (lines: string[]): string[] =>
   lines.length <= MOST_LINES_OF_A_TEXT ? lines : [...lines.slice(0, MOST_LINES_OF_A_TEXT - 1), LEFT_OUT];
 
-/** Wraps a text at word boundaries. Only words that are longer than a line are broken. */
+/** Wraps a text at word boundaries, and shortens it if it has too many lines. */
 export function wrapText(text: string, room: number): string[] {
   const columns = Math.max(room, LEAST_COLUMNS);
   const lines: string[] = [];
@@ -109,8 +106,7 @@ export function fitPaper(document: Line[], columns: number): Line[] {
 }
 
 /**
- * Wraps a line that is too long for the paper, and indents the following lines like the first. Without this, the
- * printer would break it in the middle of a word.
+ * Splits a line that is too long for the paper, or contains line breaks, into several lines with the same indentation.
  */
 function fitLine(line: Line, columns: number): Line[] {
   const indent = /^ */.exec(line.text)![0].slice(0, columns / 2);

@@ -23,9 +23,6 @@ export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   return config;
 }
 
-/**
- * Stores changes to a printer's settings without validating them. `readPaper` and `connectPrinter` ignore bad values.
- */
 export function changePrinterConfig(role: PrinterRole, changes?: PrinterConfig): void {
   changeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...changes });
 }

@@ -21,7 +21,7 @@ export interface PrinterAddress {
 /** Opens a connection to a printer. Rejects if the printer can't be found. */
 export type OpenLink = (address: PrinterAddress) => Promise<PrinterLink>;
 
-/** The code of errors after which certainly nothing has been printed, so it is safe to print the paper again. */
+/** The code of an error that occurred before anything was printed. The paper can then safely be printed again. */
 export const NOT_PRINTED = 'not_printed';
 
 /** Called right before a job prints, when the printer is connected. If it returns false, the job is skipped. */
@@ -56,7 +56,6 @@ export class Printer {
     return this.link?.isOpen ?? false;
   }
 
-  /** Closes the present connection and connects to the given address. Resolves to true if that succeeded. */
   connect(address: PrinterAddress): Promise<boolean> {
     return this.changes.run(async () => {
       await this.closeLink();
@@ -73,7 +72,7 @@ export class Printer {
     });
   }
 
-  /** Adds a job to the queue. Resolves when the printer has received it, and rejects if that fails. */
+  /** Adds a job to the queue, and resolves when the job is done. Rejects if it can't be printed. */
   async print(bytes: Uint8Array, beforePrint: BeforePrint = () => true): Promise<void> {
     const { name, notConnected } = this.options;
     if (!this.address) throw new Refusal(notConnected, { code: NOT_PRINTED });

@@ -45,8 +45,8 @@ const REPORT_CHANNELS = new Map([
 ]);
 
 /**
- * Returns a function that translates codes with the given words. An unknown code, such as a marketplace's own name for
- * a payment method, becomes upper case. A missing one becomes `none`.
+ * Returns a function that translates codes with the given words. A code that isn't among them, such as a marketplace's
+ * own name for a payment method, is returned in upper case. If there is no code, `ifEmpty` is returned.
  */
 const translateBy =
   (words: Map<string, string>, none = '') =>

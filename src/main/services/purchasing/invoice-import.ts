@@ -18,7 +18,7 @@ import { barcodeOf, matchItems } from './product-matching';
 
 type Match = z.output<typeof invoiceMatches>[number];
 
-/** Reads an invoice and suggests a product for each of its lines. Nothing is stored yet. */
+/** Reads an invoice and suggests products for its lines. Nothing is stored yet. */
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
@@ -27,11 +27,7 @@ export function readForImport(xmlString: string): ParsedNFe {
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
-/**
- * Makes a draft order from an invoice. If the invoice was imported before, the new order replaces the earlier one. But
- * if goods of the earlier order have already arrived, that order stays and is returned. Staff can then only choose
- * products for those of its lines that have none yet.
- */
+/** Makes a draft order from an invoice. `matches` are the products that staff have chosen for its lines. */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
   const choices = readInput(invoiceMatches, matches);
@@ -50,6 +46,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
+    // Goods of an earlier import have arrived, so its order stays. Only its lines without a product still get one.
     if (earlier && ignored) {
       const linked = ignored.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -83,9 +80,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 /**
- * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, `ignored` holds
- * the lines for which staff have chosen no product yet. If every line has one, there is nothing left to import, and
- * this throws.
+ * Finds the order that an earlier import of this invoice has made. If goods of that order have arrived, `ignored` holds
+ * its lines without a product: only these can still be imported.
  */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
@@ -110,7 +106,9 @@ function findEarlier(
   return { earlier, ignored };
 }
 
-/** Links a line that was ignored before to a product. Its goods can then be received. */
+/**
+ * Links a line that staff had ignored to a product. None of its goods are in the stock yet, so none count as received.
+ */
 function linkIgnoredLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
@@ -128,9 +126,8 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
 }
 
 /**
- * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. If they chose
- * to create a new product, it is created only once, even if the same item is on several lines. `created` remembers the
- * new products by the code and name of their items. The code isn't enough, because two items may have the same one.
+ * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. `created`
+ * holds the products that this import has created, so that lines with the same code and name share one.
  */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;

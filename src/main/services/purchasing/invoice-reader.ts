@@ -17,7 +17,7 @@ export interface Invoice {
 /** In characters. It is ten times the largest invoice that the tax office accepts. */
 const LARGEST_INVOICE = 5_000_000;
 
-/** The largest quantity or amount that is accepted. With larger ones, sums would no longer be exact. */
+/** An invoice with a larger quantity or amount is refused, because such a value can only be an error. */
 const LARGEST_VALUE = 1_000_000_000;
 
 const NOT_AN_INVOICE = 'Este arquivo não é uma nota fiscal eletrônica (NF-e). Escolha outro.';
@@ -120,7 +120,8 @@ function readTotals(invoice: unknown, date: string): NFeFinancials {
 function readLine(line: unknown): NFeItem {
   const product = find(line, 'prod');
   const taxes = find(line, 'imposto');
-  // `ICMS` contains one group of values. Its name depends on the tax situation, so `find` searches inside any group.
+  // The values are in another element inside `ICMS`. Its name depends on the tax situation, but `numberOf` searches at
+  // any depth.
   const icms = find(taxes, 'ICMS');
   const ipi = find(taxes, 'IPI');
   return {

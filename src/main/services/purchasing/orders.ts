@@ -129,8 +129,8 @@ export function requireOrder(id: number): PurchaseOrder {
 }
 
 /**
- * Refuses a request if the order was changed after the screen has loaded it. `seen` is the order's `updatedAt` on that
- * screen. Otherwise a second screen could undo the changes of the first, or book the same delivery again.
+ * Throws if the order has changed since the screen loaded it, so that two screens can't book the same delivery twice.
+ * `seen` is the order's `updatedAt` on that screen.
  */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');

@@ -17,8 +17,8 @@ export function costPerStockUnit(
 }
 
 /**
- * Takes back the prices that a cancelled purchase order has set. The newest price from the supplier's other orders
- * applies again. If there is none, the price stays.
+ * Takes back the suppliers' prices that a cancelled purchase order has set. The price from the supplier's newest other
+ * order then applies again.
  */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
@@ -29,7 +29,8 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
-    // Invoices from before `costInvoiceDate` can't set a price. So it must not stay at the cancelled order's date.
+    // Invoices that are older than a product's `costInvoiceDate` can't change its cost. So the date of the cancelled
+    // order must not stay there.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
     for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {
@@ -56,8 +57,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // An order may list boxes while the stock counts bottles. If staff receive the boxes without entering how many
-      // bottles are in a box, each box is added to the stock as one bottle, and a bottle then costs as much as a box.
+      // If the order lists boxes and the stock counts bottles, the bottles in a box may be unknown. Each box was then
+      // added to the stock as one bottle, so a bottle gets the price of the box.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

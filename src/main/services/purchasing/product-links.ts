@@ -47,7 +47,6 @@ export function unlinkProduct(link: { supplierId: number; productId: number }): 
   db.delete(productSuppliers).where(isBetween(link)).run();
 }
 
-/** The suppliers of a product: the preferred one first, the others sorted by name. */
 export const suppliersOf = (productId: number): ReturnType<SupplierChannels['supplier:ofProduct']> =>
   db
     .select({ ...getTableColumns(productSuppliers), supplier: suppliers })

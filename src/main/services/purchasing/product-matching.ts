@@ -12,13 +12,13 @@ export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null 
   itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
 /**
- * Suggests a product for each line of an invoice. A code or name that two different items of the invoice share is
- * ignored, because it doesn't tell which of them is meant. `supplier` is undefined if the invoice names no supplier,
- * and has no `id` if the supplier isn't stored yet.
+ * Suggests a product for each line of an invoice. `supplier` is undefined if the invoice names no supplier, and has no
+ * `id` if the supplier isn't stored yet.
  */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
     const others = items.filter(({ itemCode, itemName }) => itemCode !== item.itemCode || itemName !== item.itemName);
+    // A code or name that several items of the invoice share can't identify a product, so `findSimilar` doesn't get it.
     const itemCode = others.some((other) => other.itemCode === item.itemCode) ? '' : item.itemCode;
     const itemName = others.some((other) => other.itemName === item.itemName) ? '' : item.itemName;
     const product =
@@ -35,9 +35,8 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 type Found = Pick<Product, 'id' | 'name'>;
 
 /**
- * Finds the product that staff chose for this item on an earlier invoice of the same supplier. The item is recognised
- * by its name rather than by its code, because some suppliers give an item another code on each invoice. `others` are
- * the other items of this invoice.
+ * Finds the product that staff chose for this item on an earlier invoice of the same supplier. `others` are the other
+ * items of this invoice.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
@@ -52,6 +51,7 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     .where(and(eq(productSuppliers.supplierId, supplierId), isOfItem, fitsBarcode(item)))
     .orderBy(desc(isOfCode), desc(updatedAt))
     .all();
+  // The name counts more than the code, because some suppliers give an item another code on each invoice.
   const known = links.find((link) => link.itemName === itemName);
   if (known) {
     // If several items of this invoice have the same name, the code must match, too.
@@ -68,9 +68,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition that matches the product with the item's barcode. It also matches products that staff have
- * chosen for this barcode on earlier invoices, because their choice counts, even if another product has the barcode.
- * Undefined if the barcode doesn't tell which product is meant: no product has it, or several have it.
+ * Returns an SQL condition for the products that fit the item's barcode: the one that has this barcode, and those that
+ * staff have chosen for it on earlier invoices. Undefined if no single product has the barcode: then any product fits.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

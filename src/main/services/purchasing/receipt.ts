@@ -43,10 +43,7 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
 
 type Arrival = GoodsReceipt['items'][number];
 
-/**
- * Books the goods of one line. Returns by how much a new price changes the order's total. The goods of this line that
- * are still to come are expected at the new price, too.
- */
+/** Books the goods of one line. Returns by how much their new price changes the order's total. */
 function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: Arrival, user?: string): number {
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
@@ -73,5 +70,6 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
+  // The goods of this line that are still to come are expected at the new price, too.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -99,7 +99,7 @@ export async function countActive(): Promise<number> {
 export const latestOrders = () =>
   reader.select().from(orders).where(isOrder).orderBy(desc(createdAt), desc(orders.id)).limit(ORDERS_SHOWN);
 
-/** The products that were ordered most often. An order of three pizzas of one kind counts once. */
+/** The products with the most order lines. A line with three pizzas counts once. */
 const mostOrdered = (day: Period) =>
   reader
     .select({ name: orderItems.productName, count: count() })

@@ -9,7 +9,6 @@ import { isWithin, type Period, periodOf } from '../finance/period';
 import { isOrder, isSoldLine, soldAmount, soldQuantity, sumOf } from '../finance/sales';
 import { soldIn } from './sales';
 
-/** The quantity and revenue of each product in a period, grouped by the name under which it was sold. */
 export const productsSoldIn = (period: Period) =>
   reader
     .select({ productName: orderItems.productName, quantity: soldQuantity, revenue: soldAmount })

@@ -9,7 +9,7 @@ import { recipeCost, statements } from './statements';
 
 /**
  * Updates what one unit of a product costs when goods arrive. Call this before adding the goods to the stock: the
- * average needs the quantity from before. Products without stock control take the new cost, too.
+ * average needs the quantity from before.
  */
 export function updateCostOnArrival(
   productId: number,
@@ -57,10 +57,7 @@ export function recalcAllRecipeCosts(): void {
   recalcCosts(sql`(SELECT product_id FROM product_recipes)`);
 }
 
-/**
- * Updates the cost of the products whose recipes use this ingredient. Example: if flour gets dearer, the dough costs
- * more. The pizza that is made with the dough is only updated when the dough's own stock changes.
- */
+/** Updates the cost of the products whose own recipe contains this ingredient. */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
   // This function is called at each change of the stock, but the cost has rarely changed. Flour may be in 300 recipes,
   // so they are only updated if one of them is outdated.

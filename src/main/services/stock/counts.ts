@@ -28,7 +28,7 @@ export function listStockCounts(lines?: 'open'): StockCount[] {
     .all();
 }
 
-/** Starts a stock count. Only one can be open at a time, or else two counts would correct the same difference twice. */
+/** Starts a stock count. Throws if another one is still open. */
 export function createStockCount(
   count: NewStockCount,
   user?: string,
@@ -125,14 +125,12 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // An earlier count is outdated, so its difference becomes 0. A later one is compared with the corrected stock.
+    // The other count is compared with the returned quantity. An older count is outdated, so it is compared with its
+    // own result, and its difference becomes 0.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }
 
-/**
- * Compares a counted quantity with the present stock and puts the result into `lines`. Deleted products are skipped.
- */
 function addLine(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
   const product = findProduct(productId);
   if (product) lines.set(productId, toCountLine(product, countedQuantity, product.stockQuantity));

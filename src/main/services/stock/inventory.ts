@@ -10,7 +10,6 @@ import { and, desc, eq, getTableColumns, not } from 'drizzle-orm';
 import { getDisplayExternalCode } from '../menu/external-code';
 import { isMadeToOrder } from './made-to-order';
 
-/** The products with stock control, sorted by name. */
 export function getInventorySnapshot(categoryId?: number | null): InventoryProduct[] {
   return db
     .select({ ...getTableColumns(products), categoryName: categories.name, isMadeToOrder })

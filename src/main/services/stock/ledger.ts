@@ -89,8 +89,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // 'acerto' corrects the stock to the real quantity, so stock counts that aren't approved yet must not correct the
-    // same difference again. Other categories, such as a loss, are changes that happened after the count.
+    // Staff have corrected the stock to the real quantity ('acerto'). Stock counts that aren't approved yet must not
+    // correct it again.
     if (category === undefined || category === 'acerto') {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }

@@ -94,11 +94,9 @@ export class MatchedMenu {
     return ids.find((id) => isSameName(this.items.get(id)?.item_name ?? '', name));
   }
 
-  /**
-   * Returns the ids of the option groups that staff have added to our dish on 99Food's own page since our menu was
-   * uploaded. Empty if it was never uploaded.
-   */
+  /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
+    // Added groups are recognised by their ids. That only works if the menu was uploaded from ZarnFood.
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
@@ -165,7 +163,10 @@ export class MatchedMenu {
   }
 }
 
-/** Adds two fields that 99Food wants for an uploaded group, but leaves out when it lists the group. */
+/**
+ * Adds two fields that 99Food requires when a group is uploaded, but leaves out when it lists the group. `is_required`
+ * is 1 for yes and 2 for no. `buy_mode` is 1 if customers may choose several options.
+ */
 const complete = (group: Group) => ({
   is_required: group.quantity_min_permitted ? 1 : 2,
   buy_mode: (group.quantity_max_permitted ?? 1) > 1 ? 1 : 0,

@@ -21,12 +21,8 @@ export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
 /**
- * Returns 1 if customers may order the dish, option or category at 99Food, otherwise 2. Usually, that is its state in
- * ZarnFood (`isOnSale`). But if staff have paused it on 99Food's own page, it stays paused until they switch it on or
- * off in ZarnFood.
- *
- * Returns undefined if 99Food's menu can't be read, because staff may have paused the entry there. The entry is then
- * sent without a status, and 99Food doesn't change it.
+ * Returns the status to send for a dish, option or category: 1 is on sale, 2 is off sale. If staff have paused it on
+ * 99Food's own page, it stays paused until they switch it in ZarnFood.
  */
 function statusOf(
   type: SyncEntityType,
@@ -36,6 +32,8 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
+  // Staff may have paused the entry at 99Food, but 99Food's menu can't be read. Without a status, 99Food changes
+  // nothing.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

@@ -41,8 +41,8 @@ const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
 /**
- * Uploads a dish's photo if 99Food doesn't have it yet, and resolves to its URL at 99Food. Undefined if the dish has no
- * photo, or if the upload fails.
+ * Resolves to the URL of a dish's photo, and uploads the photo to 99Food first if necessary. Undefined if the dish has
+ * no photo, or if it can't be uploaded.
  */
 async function publishPhoto({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
@@ -67,11 +67,10 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
 }
 
 /**
- * Resolves to the URL of the photo that 99Food must show for a dish.
- * - Usually, that is the photo that 99Food shows now, because staff may have chosen it on 99Food's own page.
- * - It is our photo if 99Food shows none, if ours has changed, or if our whole menu replaces 99Food's.
- * - It is undefined if 99Food's photo came from ZarnFood, where staff have removed it since.
- * - It is also undefined if 99Food's menu can't be read and our photo hasn't changed: 99Food then keeps its photo.
+ * Resolves to the URL of the photo to send for a dish, or to undefined if none has to be sent.
+ *
+ * Usually, this is the photo that 99Food already shows, because staff may have chosen it on 99Food's own page. Our
+ * photo is sent if 99Food shows none, if ours has changed, or if our whole menu replaces 99Food's.
  */
 export async function photoFor(
   dish: Product,

@@ -30,17 +30,18 @@ export const isNewestMenuUnderWay = (): boolean =>
   isProcessingMenu() && changesFor('ninefood').every(({ status }) => status === 'uploaded');
 
 /**
- * Called after 99Food has accepted a single change. If an uploaded menu will undo the change, it is queued once more.
- * A change that was part of the last uploaded menu can only be undone by an older one.
+ * Called after 99Food has accepted a single change. If 99Food is still processing an older menu, that menu will undo
+ * the change. So the change is queued once more.
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
+  // If two menus are being processed, the older one briefly undoes even changes that the newer one contains.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 
 /**
- * Called when 99Food has processed an uploaded menu. Changes that this menu has undone are sent again. `taskId` says
- * which upload it was: if newer menus were uploaded since, 99Food is still processing those.
+ * Called when 99Food has processed the menu of the upload `taskId`. That menu may have undone changes that were sent in
+ * the meantime, so all queued changes become due now.
  */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();

@@ -19,9 +19,10 @@ import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
 /**
- * Matches 99Food's menu with ours if that is queued, such as after a store was paired. Fails if an upload of our menu
- * would delete dishes at 99Food: then staff have to choose between the two menus. `isReplacing`: they have chosen our
- * menu.
+ * Finds out which dish at 99Food is which of ours, if that is still to be done, such as after a store was paired.
+ *
+ * If `isReplacing` is false, this throws when an upload of our menu would delete dishes or options at 99Food. Staff then
+ * have to choose between the two menus.
  */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;

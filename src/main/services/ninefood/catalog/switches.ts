@@ -46,7 +46,6 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
  */
 export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<boolean> {
   const target = await findTarget(change, menuCache);
-  // Nothing to switch: the dish was deleted in ZarnFood meanwhile, or a deleted one is back on the menu.
   if (!target) return true;
 
   const { id, name, isOnSale } = target;
@@ -59,8 +58,7 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) return false;
-      // 99Food also refuses the request if it doesn't have the entry. Such a refusal is ignored, because there is
-      // nothing to take off sale.
+      // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
     await menuCache.noteStatus(entityType, id, availability(isOnSale));
@@ -86,7 +84,10 @@ interface Target {
   isOnSale: boolean;
 }
 
-/** Finds the dish, option or category that a change puts on sale or off sale. Undefined if it was deleted meanwhile. */
+/**
+ * Finds the dish, option or category that a change puts on sale or off sale. Undefined if nothing has to be switched,
+ * for example because a deleted dish is back on the menu.
+ */
 async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<Target | undefined> {
   const { entityType, entityId, action } = change;
   if (action === 'delete') return findDeletedDish(change, menuCache);
@@ -155,12 +156,13 @@ async function refuseIfStillSold(
 }
 
 /**
- * Sends all switches that are due. Called again and again during an upload, while other queued changes wait for its
- * end. `sent` holds the queue entries that stay due after their switch was sent, so that each is sent only once.
+ * Sends all switches that are due. While photos are uploaded, this is called about every second. `tried` collects the
+ * queue entries that need more than a switch, so that they aren't tried again each time.
  */
 export async function sendSwitches(menuCache: NinefoodMenuCache, sent: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    const entry = JSON.stringify(change); // differs once the dish is switched again, or `makeDue` asks for a repetition
+    // If staff switch the dish again, its queue entry changes, so it isn't in `tried` any more.
+    const entry = JSON.stringify(change);
     if (sent.has(entry)) continue;
     try {
       if (!(await sendSwitch(change, menuCache))) {

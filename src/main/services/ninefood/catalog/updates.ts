@@ -34,7 +34,8 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const offer = readOffer(productId);
     if (!offer) return;
     const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
-    // If 99Food's menu can't be read, changed option groups must wait, but the dish's new price needn't.
+    // If 99Food's menu can't be read, `sendChoices` may fail. The dish is then sent first, so that at least its new
+    // price arrives.
     if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
     if (!matchedMenu.problem) await sendDish();
@@ -114,8 +115,8 @@ export const updateModifierGroup = orRefuse(
 export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
 
 /**
- * Sends a single change. If our menu was never uploaded, or 99Food doesn't have the changed entry yet, uploads the
- * whole menu instead. `what` names the entry in the log.
+ * Sends a single change, or uploads our whole menu if 99Food doesn't have the changed entry yet. `what` names the entry
+ * in the log.
  */
 async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: () => Promise<void>): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
@@ -124,6 +125,7 @@ async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: ()
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
+    // 99Food is still processing a menu that contains this entry.
     if (isNewestMenuUnderWay()) return;
     refusal = error;
   }

@@ -24,10 +24,7 @@ import { sendSwitches } from './switches';
 interface Upload {
   /** Shows the progress on the screens. */
   report?: Report;
-  /**
-   * Staff have chosen "Subir Catálogo": everything at 99Food that isn't in ZarnFood is deleted. Defaults to true while
-   * 99Food still lists former dishes that "Subir Catálogo" has deleted without knowing their ids.
-   */
+  /** True if staff have chosen "Subir Catálogo": everything at 99Food that isn't in ZarnFood is deleted. */
   isReplacing?: boolean;
   menuCache?: NinefoodMenuCache;
 }
@@ -47,6 +44,7 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
+  // 99Food may still list dishes that "Subir Catálogo" has just deleted. An ordinary upload would add them again.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -85,9 +83,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The queue's entry 'all' asked for this upload, so it is done. Single changes are still sent one by one, because
-    // 99Food shows them sooner than a whole menu. After a store's first upload (`!lastSyncAt`), they are dropped: they
-    // could change one of the store's former dishes that has the same id.
+    // 99Food needs a while to process the menu, so single changes stay queued and are sent as well. After a store's
+    // first upload, they are dropped: until 99Food has processed it, our ids may belong to the store's former dishes.
     settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
