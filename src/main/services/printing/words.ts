@@ -49,9 +49,9 @@ const REPORT_CHANNELS = new Map([
  * own name for a payment method, is returned in upper case. If there is no code, `ifEmpty` is returned.
  */
 const translateBy =
-  (words: Map<string, string>, none = '') =>
+  (words: Map<string, string>, ifEmpty = '') =>
   (code: string | null | undefined): string =>
-    code ? (words.get(code.toLowerCase()) ?? code.toUpperCase()) : none;
+    code ? (words.get(code.toLowerCase()) ?? code.toUpperCase()) : ifEmpty;
 
 export const translateSource = translateBy(SOURCES);
 const translateOrderType = translateBy(ORDER_TYPES);

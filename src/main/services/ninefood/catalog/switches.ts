@@ -159,14 +159,14 @@ async function refuseIfStillSold(
  * Sends all switches that are due. While photos are uploaded, this is called about every second. `tried` collects the
  * queue entries that need more than a switch, so that they aren't tried again each time.
  */
-export async function sendSwitches(menuCache: NinefoodMenuCache, sent: Set<string>): Promise<void> {
+export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     // If staff switch the dish again, its queue entry changes, so it isn't in `tried` any more.
     const entry = JSON.stringify(change);
-    if (sent.has(entry)) continue;
+    if (tried.has(entry)) continue;
     try {
       if (!(await sendSwitch(change, menuCache))) {
-        sent.add(entry);
+        tried.add(entry);
         continue;
       }
       repeatIfUndone(change);

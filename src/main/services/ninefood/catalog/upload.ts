@@ -102,8 +102,8 @@ async function publishPhotos(
   menuCache: NinefoodMenuCache,
   isReplacing: boolean,
 ): Promise<Map<number, string>> {
-  const sentSwitches = new Set<string>();
-  await sendSwitches(menuCache, sentSwitches);
+  const triedSwitches = new Set<string>();
+  await sendSwitches(menuCache, triedSwitches);
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
   const photos = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
@@ -114,7 +114,7 @@ async function publishPhotos(
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
-    await sendSwitches(menuCache, sentSwitches);
+    await sendSwitches(menuCache, triedSwitches);
     switchedAt = steadyNow();
   }
   return photos;
