@@ -92,10 +92,9 @@ export class AuthService {
       // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    // If the account has an unsent change, the password is wrong on this computer. The cloud isn't asked in two cases:
-    // it doesn't know a new e-mail yet, and it would still accept the former password.
-    const hasNewEmail = Boolean(unsent?.formerEmail);
-    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
+    const hasNewEmail = Boolean(unsent?.formerEmail); // the cloud doesn't know the new e-mail yet
+    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword; // the cloud still accepts it
+    // In both cases, the password is wrong on this computer, and the cloud can't be asked.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
