@@ -164,7 +164,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // ZarnFood has assumed that 99Food now has our menu. The match finds out which menu 99Food really has.
+  // Since the upload, ZarnFood has assumed that 99Food has our menu. The match finds out which menu 99Food really has.
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

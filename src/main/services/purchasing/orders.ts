@@ -130,7 +130,7 @@ export function requireOrder(id: number): PurchaseOrder {
 
 /**
  * Throws if the order has changed since the screen loaded it, so that two screens can't book the same delivery twice.
- * `seen` is the order's `updatedAt` on that screen.
+ * `seen` is the order's `updatedAt` on that screen. If it is undefined, nothing is checked.
  */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');

@@ -29,7 +29,7 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
-    // Invoices that are older than a product's `costInvoiceDate` can't change its cost. So the date of the cancelled
+    // An invoice that is older than `costInvoiceDate` can't replace the product's cost. So the date of the cancelled
     // order must not stay there.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();

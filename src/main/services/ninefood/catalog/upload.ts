@@ -44,7 +44,8 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  // 99Food may still list dishes that "Subir Catálogo" has just deleted. An ordinary upload would add them again.
+  // `deletesUnread` is true if "Subir Catálogo" has deleted dishes whose ids ZarnFood doesn't know. While 99Food still
+  // lists these dishes, an ordinary upload would add them again.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
