@@ -89,8 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // Sends 99Food the whole menu again, because 99Food only gets categories that are on. iFood only gets the
-        // dishes that it doesn't list yet: they were left out of uploads while their category was off.
+        // 99Food gets the whole menu again, because it only gets categories that are on. iFood gets single dishes:
+        // those of this category that it doesn't list yet (`ifMissing`).
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -140,8 +140,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // Marketplaces get the new product. If staff have already created it on iFood's own page, it isn't changed there
-      // (`ifMissing`), but goes off sale if it is off sale in ZarnFood.
+      // A product that is on sale is created at iFood if iFood doesn't list it yet (`ifMissing`). A product that is off
+      // sale isn't created there. If staff have already added it on iFood's own page, it goes off sale (`status`).
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -285,7 +285,6 @@ function insertProduct(columns: typeof products.$inferInsert): Product {
   );
 }
 
-/** Changes some columns of a product. Null if there is no product with this id. */
 function changeProduct(
   id: number,
   { stockQuantity, ...columns }: Partial<typeof products.$inferInsert>,

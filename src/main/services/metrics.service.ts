@@ -22,7 +22,6 @@ export type DashboardSnapshot = Awaited<ReturnType<typeof takeSnapshot>>;
 
 /** Calculates the figures that are sent to the cloud, where the owner can follow the restaurant's day from anywhere. */
 export class MetricsService {
-  /** The current figures, or null if they can't be calculated. */
   async generateSnapshot(now = new Date()): Promise<DashboardSnapshot | null> {
     try {
       return await takeSnapshot(now);

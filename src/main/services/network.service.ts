@@ -21,8 +21,8 @@ export class NetworkService {
   }
 
   /**
-   * The first address that the system lists. Only the request `system:getNetworkInfo` returns it. Links for phones use
-   * `getLocalIp`, because phones may not reach the first address.
+   * Returns the first address that the system lists. Links for phones need `getLocalIp`, which prefers the wireless
+   * network.
    */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';

@@ -7,7 +7,7 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
 
-/** The timeout is short, because the program waits for such a request when it starts. */
+/** The timeout of a request to the central server. It is short, because the program waits for one when it starts. */
 const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
@@ -95,13 +95,14 @@ export class CloudCopy {
   }
 
   /**
-   * Called after an error 401, which has two possible causes. True if the restaurant's sign-in at the central server
-   * has expired (or if the server doesn't answer). False if the marketplace has ended the store's pairing. To find out,
-   * this reads the copy: for that request, the server checks only the sign-in.
+   * Finds out the cause of an error 401. True if the restaurant's sign-in at the central server has expired, false if
+   * the marketplace has ended the store's pairing. To find out, this reads the copy: for that request, the server
+   * checks only the sign-in.
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     const answer = await centralServer.call('GET', this.path, call);
+    // Without an answer, the cause stays unknown. After false, the store would be removed, so this returns true.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

@@ -27,7 +27,6 @@ export interface Tokens {
   expiresAt: string;
 }
 
-/** The result of a request for a new token. */
 export type Renewal =
   | ({ kind: 'renewed' } & Tokens)
   /** The marketplace no longer accepts the pairing: the store must be paired again. */
@@ -65,8 +64,8 @@ export class Integration {
   }
 
   /**
-   * Returns the store's record. While a new pairing waits for its code, there are two records. Then the one with a
-   * token is returned.
+   * Returns the store's record. While staff pair another store with iFood, there is a second record. It has no token
+   * yet, so the record of the paired store comes first.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -118,8 +117,8 @@ export class Integration {
   }
 
   /**
-   * Returns the settings that a store had before its pairing was lost. Undefined if none of `ids` is that store's id:
-   * any other store starts with new settings.
+   * If a store's pairing was lost and staff pair the same store again, this returns its former settings. In all other
+   * cases, the result is undefined. `ids` are the ids of the store that is being paired: 99Food has several for each.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -257,8 +256,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // The removed record was an unfinished pairing without a store, so `former` stays the former store. If staff have
-      // ended this pairing themselves, `former` no longer counts as lost.
+      // No store is paired now, so `former` stays the store that was paired last. Once staff disconnect on purpose
+      // (`isLost` is false), that store no longer counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

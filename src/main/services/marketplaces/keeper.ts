@@ -33,7 +33,7 @@ interface Store<Copy extends Marked = Marked> {
   sign: () => Promise<void>;
 }
 
-/** True if the copy has another computer's mark. In this case, it also updates the screens and notifies staff. */
+/** True if the copy has another computer's mark. The screens are updated to show the result. */
 export function reportIfServedElsewhere(store: Store, copy: Marked | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
   showServedElsewhere(store, isElsewhere);
@@ -58,11 +58,12 @@ export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Co
 
 /**
  * Regularly checks whether another computer has taken over the store. Then this computer disconnects the store: if both
- * fetched orders, each would get only a part of them. If the central server couldn't be reached when the program
- * started, this also tries again to restore the pairing from the server's copy.
+ * fetched orders, each would get only a part of them.
  */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
+    // The central server may have a copy with which this computer can connect the store. It didn't answer the last
+    // time, so it is asked again.
     if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();
     if (!(await isServedElsewhere(store))) return;
     polling.stop();
@@ -72,7 +73,8 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
 
 /**
  * True if another computer has taken over the store. This computer must check that before it acknowledges new events:
- * the marketplace doesn't send an acknowledged event to the other computer.
+ * the marketplace doesn't send an acknowledged event to the other computer. The function also sends this computer's
+ * mark to the central server if necessary (see `makeMark`).
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
@@ -80,11 +82,10 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // If this computer's last mark didn't reach the server, another computer's mark in the copy is older, and is
-  // replaced.
+  // If this computer's last mark didn't reach the server, a mark in the copy is taken for an older one and replaced.
   const isMarkLost = cloudCopy.hasArrived === false;
-  // If this computer's mark has arrived and the copy still has none, the server doesn't store marks. Writing it again
-  // wouldn't help.
+  // If the copy has no mark, this computer sends its own until one has arrived. If the copy still has none then, the
+  // server doesn't store marks.
   const isMarkMissing = !keeper && !cloudCopy.hasArrived;
   if (isMarkLost || isMarkMissing) await sign();
   return keeper === 'elsewhere' && !isMarkLost;

@@ -65,14 +65,12 @@ export class OrderEvents {
   }
 
   /**
-   * True if the order of an event has ended, so that staff needn't act on the event any more. `since` is the event's
-   * time, and `next` are the order's later statuses.
-   *
-   * A final status such as "delivered" always ends the order. "Ready" and "on its way" only do so if the event is older
-   * than ten minutes: then the order was cooked while this computer was offline. A newer order may still have to be
-   * cooked, because some restaurants mark an order as sent as soon as they accept it.
+   * True if the order of an event has already ended, so that staff needn't act on the event any more. `since` is the
+   * event's time. `next` are the statuses from newer events of the same order, which arrived together with this one.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
+    // Some restaurants mark an order as "on its way" as soon as they accept it, and cook it afterwards. So "ready" and
+    // "on its way" only end the order if the event is older than ten minutes.
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
@@ -97,8 +95,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Throwing makes the marketplace send the event again. The order is given up only when it is too old and staff
-      // know of it.
+      // Throwing makes the marketplace send the event again. The order is given up only if staff know of it, it is too
+      // old, and the marketplace has answered without readable details (`NOT_READY_YET`).
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -179,7 +177,8 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // If the order already has another status at the marketplace, ZarnFood gets that status with the next events.
+    // The order has another status at the marketplace, which comes with the next events. For now, the board only stops
+    // showing the order as "being confirmed".
     else announce('orders:updated', null);
   }
 

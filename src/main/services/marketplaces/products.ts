@@ -7,7 +7,7 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** An item of an order, as the marketplace names it. */
 export interface SoldItem {
-  /** The product's id in ZarnFood, if the marketplace stores it in a field of its own. */
+  /** Usually the product's id in ZarnFood. Missing for iFood, which only sends a `code`. */
   productId?: string | null;
   /**
    * The item's id at 99Food. If staff created the item on 99Food's own page, this isn't the product's id in ZarnFood.
@@ -72,8 +72,8 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
   const [namesake] = namesakes;
   // If iFood sells `owner` but not `namesake`, the code can only mean `owner`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has no code in ZarnFood now, it may have had the same code as `owner` before. The marketplace uses
-  // the old code until `namesake` is sent again.
+  // If `namesake` has no code now, it may have lost this one to `owner`, because two products can't have the same code.
+  // The marketplace may still use it for `namesake`.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 

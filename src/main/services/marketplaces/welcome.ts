@@ -15,11 +15,13 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 /**
  * Called in the transaction that pairs a store, before the former store's record is replaced.
  * - If it is the same store as before, it gets the order statuses that it missed.
- * - Any other store's menu will be matched with ours. Menu changes that were queued for a former store are dropped.
+ * - Any other store's menu will be matched with ours.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
+  // Drops the menu changes that were queued for the former store. Only a queued match of the menus ('listing') stays,
+  // because the new store needs one as well.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   // Staff may have set prices for this marketplace before its first store was paired. Those prices are sent to the
   // first store (`isNew`). A store that replaces another one keeps its own prices.

@@ -17,8 +17,8 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /**
- * Finds the dish that has this code. The dish `productId` is left out. Marketplaces use a dish's id as its code if it
- * has none. Such ids are ignored, because staff may still give them to other dishes as codes.
+ * Finds the dish for which this code is stored: by itself, or between the ids of iFood's item (see `ExternalCode`). The
+ * dish `productId` is left out.
  */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
@@ -30,17 +30,14 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/**
- * Checks a code that staff have typed for `product`. A code that another dish has is refused.
- *
- * There is one exception: iFood lists dish 17 with the code 17 if staff have given it no code. They may then give 17 to
- * `product`, and dish 17 gets iFood's id of its item as the code.
- */
+/** Makes sure that no other dish has the code that staff have typed for `product`. */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
+  // If dish 17 has no code, it is sent to iFood with the code 17, its id. Staff may still give 17 to another dish. Then
+  // iFood's id of the item becomes the code of dish 17.
   if (code !== String(owner.id) || owner.externalCode === code)
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });

@@ -14,7 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** True if the id of an item at iFood is stored for at least one of our dishes, so that iFood probably sells it. */
+/** True if one of our dishes has the id of an item at iFood. Then iFood probably lists our menu. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

@@ -134,7 +134,6 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
  */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
-/** Builds the request. The token is put into the URL of a GET request, and into the form or JSON of a POST. */
 function requestFor(
   path: string,
   token: string,

@@ -19,8 +19,8 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Returns two functions that change many prices at once: those of a whole category, or those of chosen products. Each
- * function then calls `onStored` with the products as they were before the change, and returns its result.
+ * Returns two functions that change the prices of many products at once. The given adjustment says whether the general
+ * prices change, or only those for this marketplace. `onStored` gets the products as they were before.
  */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,

@@ -66,8 +66,8 @@ export class ProductWriter {
    */
   private isTied = false;
   /**
-   * Like `isTied`, but also true if the product's item was created on 99Food's own page (see `itemOf`). If true,
-   * changes that are still to be sent to the marketplace are newer than its menu.
+   * Whether the product being saved was already matched with one of the marketplace's items (see `itemOf`). At 99Food,
+   * this can be true before our menu is uploaded, while `isTied` is still false.
    */
   private wasMatched = false;
 
@@ -159,7 +159,8 @@ export class ProductWriter {
     // If the marketplace already lists the price that is set for it, this price stays set, even if it is the same as
     // the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    // A price change that is still to be sent is newer than the marketplace's price, if the product was matched before.
+    // Until our menu is uploaded to 99Food, `isTied` is false, and 99Food doesn't get our general prices. So only a
+    // price that is set for 99Food alone can be newer than the listed one.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
@@ -261,9 +262,9 @@ export class ProductWriter {
 }
 
 /**
- * The listed group that holds the product's loose extras, if any. ZarnFood sends the extras to iFood as one more group,
- * which comes last and is named `EXTRAS_GROUP`. Groups in ZarnFood may have that name too. So the extras are listed
- * only if the marketplace has more groups of this name than ZarnFood.
+ * Finds the listed group that holds the product's loose extras. ZarnFood sends the extras to iFood as an additional
+ * group, which comes last and is named `EXTRAS_GROUP`. Ordinary groups may have this name, too. So the function counts:
+ * if the marketplace lists more groups of this name than ZarnFood has, the last one holds the extras.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],

@@ -35,7 +35,7 @@ export class MatchedMenu {
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
-  /** The dishes at 99Food that match none of ours. */
+  /** The dishes at 99Food that aren't matched with any of ours. */
   readonly unmatched: ListedProduct[];
   /** Set if a part of 99Food's menu couldn't be read, and is missing in this object. */
   readonly problem: Error | undefined;
@@ -48,14 +48,16 @@ export class MatchedMenu {
     this.hasOurNumbers = hasOurNumbers(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
-    // True if the item's id is the number of a dish that was deleted in ZarnFood. Such an item must not be matched with
-    // a newer dish of the same name.
+    // True if the item was uploaded from ZarnFood, and its dish was deleted in ZarnFood since. Such an item must not be
+    // matched with a newer dish of the same name.
     const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
+    // Items that were created on 99Food's own page don't have our numbers. So their ids are noted when their dishes are
+    // deleted in ZarnFood.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -69,7 +71,6 @@ export class MatchedMenu {
   findById = (type: SyncEntityType, id: string): Category | Item | undefined =>
     type === 'category' ? this.menu.categories.find((each) => each.app_category_id === id) : this.items.get(id);
 
-  /** Finds the item that our dish is matched with. */
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
   /**
