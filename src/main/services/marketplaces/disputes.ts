@@ -114,8 +114,8 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** A dispute with one of these statuses is settled. If it led to a refund, the refund is already booked. */
-const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
+/** If a dispute has one of these statuses, its refund may already be booked, and must not be booked again. */
+const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /**
  * Lowers the order's total by the cancelled part and books the refund. This happens only once per dispute, even if the
@@ -123,7 +123,7 @@ const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIR
  */
 export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
-  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
+  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || REFUND_MAY_BE_BOOKED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
   cashierService.bookRefund(order.id, roundToCents(order.total - total), externalDisputeId);
   changeOrder(orderId, { total });
