@@ -22,8 +22,8 @@ import { openMainWindow, openSplash } from './shell/windows';
 import { isDamage, isStorageFailure, messageOf } from './utils/errors';
 
 /**
- * Starts the database, the window and the services. A step that fails is logged, and the restaurant opens without it.
- * Only a database that can't be read stops the start, because nobody could even sign in.
+ * Starts the database, the window and the services. If a step fails, the error is logged, and the next steps still run.
+ * Only a database that can't be read or written stops the start, because nobody could sign in.
  */
 export async function start(): Promise<void> {
   // Once the terminal is closed, writing to the console fails. If nothing handled that error, it would be written to
@@ -35,7 +35,8 @@ export async function start(): Promise<void> {
   // removed, because on Windows they would kill the program before quit() has finished.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
-    process.on(signal, () => void quit()); // before the others are removed, so that a signal always finds a listener
+    // Add this listener before the others are removed: a signal without any listener would end the program at once.
+    process.on(signal, () => void quit());
     for (const other of others) process.off(signal, other);
   }
 
@@ -70,7 +71,7 @@ async function prepareDatabase(): Promise<void> {
   } catch (error) {
     console.error('[Main] FALHA CRÍTICA na inicialização do banco:', error);
     if (!isDamage(error) && !isStorageFailure(error)) return;
-    closeDatabase(); // so that a backup can replace the damaged file
+    closeDatabase(); // so that staff can replace the file by a backup if it is damaged
     throw error;
   }
 }

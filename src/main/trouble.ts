@@ -42,14 +42,11 @@ export async function explainTrouble(error: unknown): Promise<void> {
 }
 
 async function diagnose(error: unknown): Promise<Trouble> {
-  tryToWrite();
+  tryToWrite(); // throws if the disk is full, because that explains the problem better than `error`
   return isDamage(error) ? offerBackup() : describe(error);
 }
 
-/**
- * Throws if the disk is full or the data folder can't be written to. That is probably why the program couldn't start,
- * so the window shows this error instead of the one that stopped the start.
- */
+/** Throws if files can't be written to the data folder, for example because the disk is full. */
 function tryToWrite(): void {
   const file = join(userDataFolder, 'espaço.tmp');
   try {

@@ -21,7 +21,8 @@ export function App() {
       <ConfirmModal />
       <CatalogSyncProgressModal />
       {isFirstRun && pathname !== '/onboard' && pathname !== '/login' ? (
-        // Before the restaurant has an account, only the setup wizard and the sign-in page can be opened.
+        // This computer has no user account yet. Staff create one in the setup wizard, or sign in on the sign-in page
+        // with the restaurant's account in the cloud.
         <Navigate to="/onboard" replace />
       ) : !isFirstRun && pathname === '/onboard' ? (
         <Navigate to="/login" replace />

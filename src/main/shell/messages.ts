@@ -3,16 +3,21 @@
 export type PageMessage =
   /** A request. `session` is the token of the signed-in user. */
   | { call: number; channel: string; args: unknown[]; session?: string }
-  /** The user has chosen this file. Its bytes are the next message; `chosen` is the id of the `choose` message. */
+  /**
+   * A file that the user has chosen. The next message contains its bytes. `chosen` is the id from the `choose` request.
+   */
   | { chosen: string; name: string }
   /** Sent after the last file. If something failed, `error` says why, and none of the chosen files is used. */
   | { chosen: string; error?: string };
 
 export type ShellMessage =
   | { call: number; result?: unknown }
-  /** The request failed. `code` is only set if a rule refused it, not after an internal error. */
+  /**
+   * The request failed. `code` identifies a refusal, such as "register_closed". After an internal error it is missing.
+   */
   | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }
+  /** Asks the page to let the user choose files. `choose` is the id of this request. */
   | { choose: string; accept: string[]; multiple?: boolean }
   | { notify: DesktopNotification };
 

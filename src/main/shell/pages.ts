@@ -108,7 +108,10 @@ export class Page implements CallingWindow {
   }
 }
 
-/** The user of a session token. An expired one counts, too: users stay signed in until they close the window. */
+/**
+ * The user of a session token. The token's age isn't checked, because sessions in the program's own window don't
+ * expire.
+ */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
   const check = session ? await validateToken(session, { evenExpired: true }) : undefined;
   return check?.valid ? check.user : undefined;

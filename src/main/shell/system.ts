@@ -71,7 +71,7 @@ function startLinuxOpener(target: string): Promise<void> {
 const quitSteps: (() => Promise<void>)[] = [];
 let ending = false;
 
-/** Registers a step that runs before the program ends. If it hangs or fails, the program still ends after 5 seconds. */
+/** Registers a step that runs before the program ends. The program waits at most 5 seconds for all steps together. */
 export function beforeQuit(step: () => Promise<void>): void {
   quitSteps.push(step);
 }

@@ -115,10 +115,7 @@ export const troublePage = ({ title, text, remedy, detail }: Trouble, failure?: 
     ${detail && html`<small>Para o suporte: ${detail}</small>`}
   `);
 
-/**
- * Shown while the program restarts. The program's own window closes, and a new one opens. If this page is open in an
- * ordinary browser instead, it loads the program as soon as that answers again.
- */
+/** Shown while the program restarts. The page checks every second whether the program answers again. */
 export const reopeningPage = () =>
   page(html`
     <h1>Abrindo o ZarnFood...</h1>

@@ -3,8 +3,8 @@ declare function zarnfoodOpenOutside(url: string): void;
 declare function zarnfoodKeepBounds(bounds: { x: number; y: number; width: number; height: number }): void;
 
 /**
- * Runs in each page of the program's own windows. Links to iFood's partner portal open in the user's usual browser,
- * where the user is signed in to it. Other links open a window of the program.
+ * Runs in each page of the program's own windows. Links to iFood's website open in the user's usual browser, where the
+ * user may already be signed in to iFood.
  */
 export function prepareWindowPage(): void {
   const belongsOutside = (url: string): boolean => {

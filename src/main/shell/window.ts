@@ -11,6 +11,5 @@ export interface CallingWindow {
   send<E extends EventName>(event: E, payload: Events[E]): void;
   /** Opens the system's file dialog in the window. Null if the user chose nothing. */
   chooseFile(options: { accept: string[] }): Promise<ChosenFile | null>;
-  /** Lets the user choose several files. Empty if none was chosen. */
   chooseFiles(options: { accept: string[] }): Promise<ChosenFile[]>;
 }

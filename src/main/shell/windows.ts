@@ -178,7 +178,8 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // The browser already runs. Starting it again with the same profile makes the running browser open another window.
+  // The browser opens the first window by itself when it starts. To open another one, start the browser again with the
+  // same profile: the running browser then opens the window.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');

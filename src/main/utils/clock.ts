@@ -30,17 +30,18 @@ setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
 /**
- * Returns the milliseconds that have really passed since this computer's clock showed `time`, even if the clock was
- * corrected in between. If the clock was put back and showed `time` twice, the second time counts, so that nothing
- * seems older than it is.
+ * Returns how many milliseconds have passed since this computer's clock showed `time`. The result is right even if the
+ * clock was corrected in between.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
+  // A clock that is put back from 12:00 to 11:00 shows 11:30 twice. The second one counts, so that the result is never
+  // too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
-    // A tolerance, because a correction is noticed up to 5 seconds late, and the two clocks drift apart.
+    // The tolerance is needed because `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));
@@ -59,7 +60,6 @@ export class PartnerClock {
     if (!Number.isNaN(time)) this.ahead = time - steadyNow();
   }
 
-  /** Returns the server's present time, or this computer's time if the server hasn't sent a date yet. */
   now(): number {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }

@@ -13,8 +13,8 @@ interface KeyMaterial {
 }
 
 /**
- * Encrypts secrets so that only this computer can decrypt them. The result is "initialisation vector:cipher text" in
- * hex. Errors give an empty text, which callers treat as if no secret was stored.
+ * Encrypts secrets with a key that is derived from this computer's id. If a secret can't be encrypted or decrypted, the
+ * result is an empty text.
  */
 export class FieldCipher {
   private readonly material: KeyMaterial;

@@ -1,7 +1,7 @@
 import { STATUS_CODES } from 'node:http';
 
 interface RefusalOptions extends ErrorOptions {
-  /** Identifies the refusal for callers that handle it differently from others. */
+  /** Lets callers recognise this refusal, for example "wrong_credentials". */
   code?: string;
 }
 
@@ -44,7 +44,7 @@ export const statusText = (status: number): string => STATUS_CODES[status] ?? St
 /** Returns the code that Node or SQLite gives an error, such as "ENOSPC" or "SQLITE_BUSY", or an empty text. */
 export const codeOf = (error: unknown): string => String((error as { code?: unknown } | undefined)?.code ?? '');
 
-/** True if the database file itself is damaged. */
+/** True if the database file is damaged, or a part of it can't be read. */
 export const isDamage = (error: unknown): boolean =>
   /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS|DATA))/.test(codeOf(error));
 

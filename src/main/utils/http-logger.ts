@@ -13,8 +13,7 @@ const ORDINARY = [200, 202, 204];
 /** Sends requests to the marketplaces, and logs each one with its response. */
 export const HttpLogger = {
   /**
-   * Like the global `fetch`, without a timeout or retries. The log gets a copy of the response's body, so the caller
-   * can read the body as usual.
+   * Sends a request and returns its response. The log reads a copy of the body, so the caller can still read the body.
    */
   async fetch(
     module: string,

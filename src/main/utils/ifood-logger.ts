@@ -48,6 +48,6 @@ function inFull(value: unknown): string | undefined {
   const safe = redactBody(value, { longestText: Infinity });
   if (typeof safe === 'string') return safe;
   const json = JSON.stringify(safe, null, 2);
-  // A text is logged exactly as it was sent, unless a secret had to be removed from it.
+  // A JSON text is logged exactly as it was sent, unless a secret had to be removed from it.
   return typeof value === 'string' && !json.includes(REDACTED) ? value : json;
 }

@@ -5,7 +5,7 @@ import machineId from 'node-machine-id';
 
 const REGISTRY_KEY = 'HKLM\\SOFTWARE\\Microsoft\\Cryptography';
 
-/** Returns an id of this computer that stays the same until the system is installed again. */
+/** Returns an id of this computer. It stays the same until the operating system is installed again. */
 export function readMachineId(): string {
   if (process.platform !== 'win32') return machineId.machineIdSync();
   // `node-machine-id` would run the same query, but a console window would appear for a moment.

@@ -12,8 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the absolute path of a media file, or an empty text if `stored` doesn't mean one in the data folder. `stored`
- * is a media URI or a relative path. Older versions stored absolute paths, which are accepted, too.
+ * Returns the absolute path of a media file. `stored` is its media URI or its path. The result is an empty text for web
+ * addresses and for files outside the data folder.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';

@@ -8,18 +8,15 @@ import { promisify } from 'node:util';
 /** Starts a program without a command shell, and resolves with its output. */
 export type RunProgram = (program: string, args: string[]) => Promise<string>;
 
-/**
- * If PowerShell hangs, it is ended after a minute. Otherwise the next prints would have to wait, and a ticket might
- * come out an hour late.
- */
+/** A program that runs longer than this is ended. Otherwise a PowerShell that hangs would hold up all later prints. */
 const LIMIT_MS = 60_000;
 
 export const runProgram: RunProgram = async (program, args) =>
   (await promisify(execFile)(program, args, { timeout: LIMIT_MS, windowsHide: true })).stdout;
 
 /**
- * Runs a PowerShell script. Names go into `parameters`, never into the script's text: a printer called "'; Remove-Item
- * *" would run as a command there.
+ * Runs a PowerShell script. Pass values such as a printer's name in `parameters`. Never insert them into the script's
+ * text, where PowerShell could run parts of them as commands.
  */
 export async function runScript(run: RunProgram, script: string, parameters: Record<string, string>): Promise<string> {
   const file = temporaryFile('.ps1');

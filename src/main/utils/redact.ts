@@ -7,7 +7,7 @@ const SECRET_NAME =
  * separate word of a name, such as "Pass" in "newPass".
  */
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
-/** Session tokens are recognised by their form, because some are logged without a field name. */
+/** Finds session tokens that were logged without a field name. They are JWTs, which begin with "eyJ". */
 const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
 /** A parameter of a URL or of a form: its name with the equals sign, then its value. */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
@@ -17,8 +17,8 @@ const LONGEST_TEXT = 5000;
 const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
 /**
- * Returns a copy of the value for a log or an error report: without secrets, with long texts cut, and always valid as
- * JSON. Never throws, and doesn't change the value itself.
+ * Returns a copy of the value for a log or an error report. Secrets are removed, and long texts are cut. The copy can
+ * always be converted to JSON.
  */
 export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
   try {
@@ -36,7 +36,7 @@ export function redactBody(body: unknown, options?: { longestText?: number }): u
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }
 
-/** Hides session tokens and the secret parameters of URLs anywhere in the text. */
+/** Removes session tokens from the text, and the values of secret parameters such as "password=...". */
 export function redactText(text: string): string {
   const withoutSessions = text.includes('eyJ') ? text.replace(SESSION_TOKEN, REDACTED) : text;
   if (!withoutSessions.includes('=')) return withoutSessions;

@@ -1,6 +1,6 @@
 /**
- * The `localStorage` keys of a browser's session. The waiters' app (/comanda/) and the sales pages for other computers
- * (/pdvremoto/) have the same origin, so a sign-in to one of them is valid in the other, too.
+ * The `localStorage` keys of the signed-in user. The waiters' app (/comanda/) uses the same keys as the pages under
+ * /pdvremoto/, so users needn't sign in to both.
  */
 const TOKEN_KEY = 'zarnfood_token';
 const USER_KEY = 'zarnfood_user';

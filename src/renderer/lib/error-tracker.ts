@@ -21,7 +21,7 @@ const isRefusal = (value: unknown): boolean =>
 const PRESSABLE = 'button, a, [role="button"], input[type="submit"], input[type="button"]';
 const REPEAT_AFTER_MS = 10_000;
 
-/** Reports all errors of this window to the back end, together with the user's last clicks and pages. */
+/** Sends error reports from this window to the back end, together with the user's last clicks and pages. */
 export class ErrorTracker {
   private readonly maxBreadcrumbs = 15;
   private readonly breadcrumbs: Breadcrumb[] = [];
@@ -46,7 +46,7 @@ export class ErrorTracker {
     if (this.breadcrumbs.length > this.maxBreadcrumbs) this.breadcrumbs.shift();
   }
 
-  /** Adds a step to the history in error reports. A report names the latest step or click as the user's last action. */
+  /** Adds an action to the history that error reports contain. Clicks are added automatically. */
   recordAction(message: string, metadata?: Record<string, unknown>): void {
     this.addBreadcrumb('routine', message, metadata);
   }

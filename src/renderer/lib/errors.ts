@@ -11,7 +11,7 @@ export type Succeeded<Answer> = Exclude<Answer, Failure>;
 export const isFailure = (answer: unknown): answer is Failure =>
   typeof answer === 'object' && answer !== null && 'success' in answer && answer.success === false;
 
-/** Waits for a request, and also throws if its response is `{ success: false }`. */
+/** Waits for a request. Throws if the request fails, or if its response is `{ success: false }`. */
 export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeeded<Answer>> {
   const answer = await request;
   if (isFailure(answer)) throw new RequestRefused(answer);
@@ -19,8 +19,8 @@ export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeed
 }
 
 /**
- * For the `catch` of a request: throws the error again with `text` before its message. A RequestRefused stays one, so
- * that the error tracker still knows that it needn't be reported.
+ * For the `catch` of a request: throws the error again with `text` before its message. A RequestRefused is thrown as a
+ * RequestRefused again, because the error tracker doesn't report such errors.
  */
 export const rethrowWithPrefix =
   (text: string) =>
@@ -58,13 +58,12 @@ async function orShow<Answer>(
   describe: (error: unknown) => string,
   options?: ToastOptions,
 ): Promise<Succeeded<Answer> | false> {
-  // By default, the title is the id of the toast. If the request is repeated and succeeds, the toast is removed by this
-  // id. If several requests have the same title and each needs its own toast, give them different ids.
+  // The id of the error toast. If the request is repeated and succeeds, the toast with this id is removed.
   const id = options?.id ?? what;
   try {
     const answer = await orThrow(request);
     toast.dismiss(id);
-    toast.dismiss(INVALID);
+    toast.dismiss(INVALID); // the toast about invalid input, which the user has corrected
     return answer;
   } catch (error) {
     console.error(`${what}:`, error);

@@ -67,8 +67,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
 const sessionToken = () => useAuthStore.getState().token;
 
 /**
- * Replaces the token `last` by the newer one that came with a response. Nothing happens if another user has signed in
- * meanwhile, in this tab or in the waiters' app in the same browser.
+ * Replaces the token `last` by the newer one that came with a response. If another user has signed in meanwhile, that
+ * user's token isn't replaced.
  */
 function renewSession(next: string, last: string | null): void {
   const { user, token } = useAuthStore.getState();

@@ -1,8 +1,8 @@
 import type { Failure } from '@shared/types/outcome';
 
 /**
- * Thrown when the back end answers a request with `{ success: false }`, for example because the register is closed. If
- * a fault of the program was the cause, the back end has already sent an error report.
+ * Thrown when the back end refuses a request, for example because the register is closed. The window doesn't report
+ * these errors: the back end does so if it is necessary.
  */
 export class RequestRefused extends Error {
   override readonly name = 'RequestRefused';

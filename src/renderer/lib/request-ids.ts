@@ -1,7 +1,6 @@
 /**
- * Call this once for each sale or dialog. The returned function gives its requests their ids. If the response was lost
- * and the user sends the same request again, it gets the same id, so that the back end doesn't carry it out twice. A
- * changed request gets a new id.
+ * Call this once each time a dialog opens. The returned function gives each request an id. If the user sends a request
+ * again without changes, it gets the same id, so that the back end doesn't carry it out twice.
  */
 export function requestIds(): (request: object) => string {
   let content = '';

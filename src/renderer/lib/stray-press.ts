@@ -29,8 +29,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Remember the click even if it is ignored below because its button has just moved. Users then often click the same
-    // button again. This second click is intended, and is recognised because it hits the same control as the first.
+    // Remember this click even if it is ignored below. If the user then clicks the same button again, that second click
+    // is intended.
     if (event.type === 'click' && !isStraySecond) last = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

@@ -16,8 +16,8 @@ export function useChanges<Fields extends object>(stored: Fields) {
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
     /**
-     * Removes the saved edits from `changes`. Call it after saving, when `stored` has been loaded again. It removes
-     * only the edits of the render that it comes from, so edits that were made during the saving are kept.
+     * Removes the saved edits from `changes`. Call it after saving, when `stored` has been loaded again. Edits that the
+     * user has made during the saving are kept.
      */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };

@@ -7,8 +7,8 @@ import { isDesktop } from './desktop';
 export const MANAGEMENT_PAGES = ['/menu', '/stock', '/financial', '/reports', '/settings'];
 
 /**
- * True if the user may open `MANAGEMENT_PAGES`. In the program's own window everybody may. In a browser on the network
- * only managers may: the back end refuses such requests from others, so screens hide the pages and buttons for them.
+ * True if the user may open `MANAGEMENT_PAGES`. In the program's own window, all users may open them. In a browser on
+ * the network, only managers may.
  */
 export function useMayManage(): boolean {
   const role = useAuthStore((state) => state.user?.role);

@@ -22,8 +22,8 @@ function subscribe(listener: () => void): () => void {
 }
 
 /**
- * The current time, for texts such as "há 5 min" that must be updated. The calling component renders again only every
- * `everyMs`. All components share one timer.
+ * The current time for texts such as "há 5 min", rounded down to a multiple of `everyMs`. The component renders again
+ * whenever the rounded time changes.
  */
 export function useNow(everyMs = 15_000): Date {
   const time = useSyncExternalStore(subscribe, () => Math.floor(now / everyMs) * everyMs);

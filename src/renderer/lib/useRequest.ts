@@ -12,7 +12,7 @@ export interface RequestState<Data> {
   error: string | undefined;
   loading: boolean;
   reload: () => Promise<void>;
-  /** Changes the shown data at once, while the request that changes the stored data is still running. */
+  /** Changes only the data on the screen. The caller sends the request that stores the change. */
   setData: (change: (data: Data) => Data) => void;
 }
 

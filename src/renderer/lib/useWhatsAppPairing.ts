@@ -25,8 +25,8 @@ const isDown = (pairing: Pairing | undefined) =>
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();
-  // True if WhatsApp was down in two polls in a row. The first one makes the back end reconnect, and the second one
-  // shows whether that has worked.
+  // True if WhatsApp was down in two polls in a row. One poll alone isn't a failure, because the back end reconnects
+  // automatically.
   const [failed, setFailed] = useState(false);
   const [starting, start] = usePending(() => startClient(invoke));
   const [round, setRound] = useState(0);

@@ -24,7 +24,6 @@ interface Comparison {
   difference: number;
 }
 
-/** The result of closing the register: the counted sums, and how they differ from the expected ones. */
 export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryProps) {
   const { invoke } = useIpc();
   const mayManage = useMayManage();

@@ -44,8 +44,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // An expense needs an expense category, or the books would count it as income. Cash that is added isn't in the books,
-  // so it can have any category.
+  // An expense with an income category would be counted as income, so only expense categories can be chosen for it.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');
@@ -115,7 +114,6 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
           />
         </div>
       )}
-      {/* Covers the form instead of replacing it, so the input is still there if the request fails. */}
       {busy && (
         <output className="bg-surface/90 absolute inset-0 flex flex-col items-center justify-center gap-3 font-semibold">
           <Spinner className="size-8" />

@@ -18,7 +18,6 @@ export const formatTick = (value: number): string => number.format(value);
 export const shorten = (name: string, mostLetters: number): string =>
   name.length > mostLetters ? `${name.slice(0, mostLetters - 1)}…` : name;
 
-/** Props that make a chart as wide as its container. */
 export const chartSize = (height: number) => ({ responsive: true, style: { width: '100%', height } }) as const;
 
 interface ChartFigureProps {
@@ -39,7 +38,6 @@ export const HorizontalLines = () => (
   <CartesianGrid vertical={false} strokeDasharray="4 4" stroke="var(--color-line)" />
 );
 
-/** The box with exact values that appears under the pointer. */
 export const ChartTooltip = (props: TooltipProps) => (
   <Tooltip
     isAnimationActive={false}

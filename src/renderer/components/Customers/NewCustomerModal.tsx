@@ -66,7 +66,6 @@ export function NewCustomerModal({
       onClose={onClose}
       onSubmit={save}
       busy={saving}
-      // If the name and the phone number are already filled in, begin with the address.
       initialFocus={initialName && initialPhone ? addressField : undefined}
       footer={
         <>

@@ -8,7 +8,7 @@ interface SupportModePromptProps {
   onCancel: () => void;
 }
 
-/** Asks for the code that the maker's support staff calculate. It unlocks their tools in the menu editor. */
+/** Asks for a code that ZarnFood's support staff know. It unlocks their tools in the menu editor. */
 export function SupportModePrompt({ onUnlocked, onCancel }: SupportModePromptProps) {
   const enableSupportMode = useSupportModeStore((state) => state.enableSupportMode);
   const [code, setCode] = useState('');

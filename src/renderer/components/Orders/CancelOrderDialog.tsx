@@ -12,7 +12,7 @@ interface CancelOrderDialogProps {
   onClose: () => void;
   /** Cancels an order that isn't from iFood. For iFood orders, the dialog itself sends the request to iFood. */
   onCancel: (reason: string) => unknown;
-  /** Called after iFood has accepted the cancellation request. */
+  /** Only called for iFood orders, after the cancellation request was sent to iFood. */
   onCancelled: () => void;
 }
 

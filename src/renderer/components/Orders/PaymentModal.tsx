@@ -22,7 +22,7 @@ interface BillItem {
   productName: string;
   quantity: number;
   unitPrice: number;
-  /** The price of the whole line with its extras. The default is the unit price times the quantity. */
+  /** The price of the whole line. Set it if the line has extras that `unitPrice` doesn't include. */
   amount?: number;
 }
 
@@ -89,7 +89,6 @@ export function PaymentModal({
   onConfirm,
 }: PaymentModalProps) {
   const isDelivery = orderType === 'delivery';
-  // For deliveries and pickups, staff choose whether the customer pays now or when they get the food.
   const isHandedOver = isDelivery || orderType === 'pickup';
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;
@@ -117,7 +116,7 @@ export function PaymentModal({
   const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const note = method === 'cash' ? received : null;
 
-  // Null if the order has a marketplace's own payment method. The cashier must then choose one that the register knows.
+  // Null if the order has a payment method that can't be chosen in this dialog, such as a marketplace's own.
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {

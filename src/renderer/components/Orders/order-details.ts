@@ -73,8 +73,8 @@ export const subsidiesOf = (benefitsDetails: string | null): Subsidy[][] =>
     sponsorships.map(({ name, value }) => ({ party: PARTIES[name] ?? name, value })),
   );
 
-/** The order's number at the platform that it came from, as customers and couriers know it. Null if it has none. */
+/** The order's number at the platform that it came from. For iFood orders, it is in the notes: "[IFOOD #1234]". */
 export function externalNumber({ source, externalId, notes }: Order): string | null {
   if (source !== 'ifood' || !externalId) return externalId;
-  return ifoodNumber(notes) ?? externalId.slice(-6);
+  return ifoodNumber(notes) ?? externalId.slice(-6); // the whole id is too long to be shown
 }

@@ -37,7 +37,6 @@ export const CHANNEL_FILTERS: readonly { value: OrderChannel | 'all'; label: str
   { value: 'table', label: 'Mesa' },
 ];
 
-/** The order's type as text: "Mesa 7", "Entrega" or "Retirada". */
 export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string {
   if (orderType === 'table') return `Mesa ${tableNumber ?? ''}`;
   return orderType === 'delivery' ? 'Entrega' : 'Retirada';

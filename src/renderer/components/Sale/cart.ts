@@ -10,10 +10,7 @@ export interface CartLine {
   notes: string;
 }
 
-/**
- * Adds a line to the cart. If the cart already has the same product with the same notes, options and extras, only its
- * quantity is raised.
- */
+/** Adds a line to the cart. If the cart already has an equal line, only the quantity of that line is raised. */
 export function addLine(lines: CartLine[], added: CartLine): CartLine[] {
   const same = lines.findIndex((line) => describe(line) === describe(added));
   return same < 0 ? [...lines, added] : changeLine(lines, same, { quantity: lines[same]!.quantity + added.quantity });

@@ -4,7 +4,7 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 export type OptionGroup = ProductDetails['extraGroups'][number];
 
 export interface Choices {
-  /** For each option group's id, the ids of its chosen options. The option that was chosen first comes first. */
+  /** The ids of the chosen options, by the id of their option group. */
   options: Record<number, number[]>;
   /** The quantity of each extra by its id, for one unit of the product. */
   extras: Record<number, number>;

@@ -48,8 +48,7 @@ export function ProductSearch({
         onChange={setSearch}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !search.trim()) return;
-          // Enter would otherwise submit the form around this field.
-          event.preventDefault();
+          event.preventDefault(); // Enter chooses a product here, and must not also submit the form
           if (found[0]) choose(found[0]);
         }}
         className="mt-1.5"

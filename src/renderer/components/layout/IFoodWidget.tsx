@@ -15,14 +15,10 @@ declare global {
 }
 
 const SCRIPT = 'https://widgets.ifood.com.br/widget.js';
-/**
- * The id of this program at iFood. The value is provisional: iFood assigns the final one when it registers ZarnFood.
- */
+/** A placeholder: iFood assigns the real id when it registers ZarnFood. */
 const WIDGET_ID = '5f0a6c1e-8d43-4b7e-9c52-2e7b1f3d6a90';
 
-/**
- * Shows iFood's own widget, with its chat and notices, in a corner of the window while the iFood store is connected.
- */
+/** Shows iFood's own widget, with its chat and notices, in a corner of the window. */
 export function IFoodWidget() {
   const isEnabled = useIfoodStore((state) => state.isWidgetEnabled);
   const merchantId = useIfoodStore((state) => state.connectionStatus?.merchantId);

@@ -122,7 +122,7 @@ function DataForm({
   return (
     <ProfileForm
       check={() => (!name || !email) && 'Preencha nome e e-mail'}
-      // Without a new e-mail address, the name is sent even if it wasn't edited, so that the request isn't empty.
+      // The request must contain a name or an e-mail address, so the name is sent even if nothing was edited.
       change={{ userId: user.id, name: changes.email ? changes.name : name, email: changes.email }}
       texts={{
         submit: 'Salvar Alterações',

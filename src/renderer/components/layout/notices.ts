@@ -142,8 +142,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        // There is no description, because a large toast would cover the screen until staff close it. The list under
-        // the bell shows why the backup failed.
+        // The toast has no description. The list under the bell shows why the backup failed.
         title: 'O backup falhou',
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),
@@ -200,8 +199,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Caixa aberto',
         description: message,
         action: 'Ver Caixa',
-        // An order has opened the register with a balance of 0. On this page, staff add the cash that is in the drawer.
-        path: '/orders',
+        path: '/orders', // the buttons for the register are on the orders page
         duration: 30_000,
       };
     case 'order_waiting':
@@ -210,7 +208,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Pedido em espera',
         description: message,
         action: 'Ver Pedidos',
-        path: '/orders', // the page where staff open the register: while it is closed, orders from the web menu wait
+        path: '/orders',
         duration: 30_000,
       };
     default:

@@ -11,10 +11,7 @@ import { playSound } from './sounds';
 /** Notifications of one kind that arrived while the toast of the first one was still visible. They share one toast. */
 interface Burst {
   count: number;
-  /**
-   * The entry in the list under the bell that several new orders share: its id, and the number of the first order.
-   * Undefined for other kinds of notifications, which have an entry each.
-   */
+  /** Only for new orders, which share one entry in the list under the bell. */
   entry?: { firstOrder: number | string; id: string };
 }
 

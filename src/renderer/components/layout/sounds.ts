@@ -11,8 +11,8 @@ export function getAudioContext(): AudioContext {
 }
 
 /**
- * Plays an alert sound by its name, with or without ".wav", at a volume from 0 to 1. It never rejects: if the file is
- * missing, a synthetic sound is played instead.
+ * Plays an alert sound by its name, with or without ".wav", at a volume from 0 to 1. If no sound file can be played, a
+ * synthetic sound is played instead.
  */
 export async function playSound(name: string, volume = 0.8): Promise<void> {
   if (!name) return;

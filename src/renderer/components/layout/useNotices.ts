@@ -23,7 +23,7 @@ export function useNotices(): void {
       on('system:reconnected', readAll),
       // Update the number of waiting chats in the sidebar: the AI attendant may just have handed a chat over to staff.
       on('conversation:updated', readChats),
-      // Update the number of waiting chats: if the AI attendant was switched off, its unanswered chats wait for staff.
+      // This event is also sent when the AI attendant is switched on or off, which changes the number of waiting chats.
       on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),

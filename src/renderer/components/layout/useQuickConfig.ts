@@ -47,14 +47,11 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // Without `orThrow`, so that staff see no error if this is refused. That only happens if iFood isn't connected,
-        // and then no iFood orders arrive anyway.
+        // This is refused if no iFood store is connected. Ignore that: there are no iFood orders to confirm then.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':
         await configure({ global_auto_print: value });
-        // The printer's settings contain a copy of this switch. Only `global_auto_print` decides what is printed, but
-        // the two mustn't contradict each other.
         return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });

@@ -6,7 +6,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 
 /**
- * Checks for a new version of the program at the start and whenever one is announced, and shows its download progress.
+ * Checks for a new version of the program at the start, and again when the central server reports another version.
  */
 export function useUpdateCheck(): void {
   const { invoke, on } = useIpc();
@@ -28,7 +28,8 @@ export function useUpdateCheck(): void {
       );
     };
     /**
-     * Shows a toast instead of the update dialog, which could interrupt a sale. The toast's button opens the dialog.
+     * After the start, a toast announces a new version, because the update dialog could interrupt a sale. The toast's
+     * button opens the dialog.
      */
     const tell = (version: string) => {
       setIgnored(true);

@@ -51,10 +51,7 @@ export function followSync(
   };
 }
 
-/**
- * The id of the toast that says whether the menu was sent to iFood, 99Food or the web menu. If a page shows a toast of
- * its own with the same id, the two don't appear side by side.
- */
+/** Gives all toasts about sending the menu to one platform the same id, so that a new toast replaces the last one. */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 
 function announceEnd(provider: SyncProviderName, { success, error }: SyncProgress): void {

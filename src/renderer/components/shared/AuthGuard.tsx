@@ -47,7 +47,6 @@ async function checkSession(): Promise<void> {
     if (isDesktop()) await signInSilently('Sem token local');
     return;
   }
-  // Users can edit or delete parts of a browser's storage. If the user's id is missing there, the session is invalid.
   if (!isDesktop() && !user?.id) return logout();
   try {
     const check = await ipcClient.invoke(IpcChannel.AUTH_VALIDATE_TOKEN, { token });
@@ -59,7 +58,7 @@ async function checkSession(): Promise<void> {
   logout();
 }
 
-/** Signs in without asking the user, if the back end has a stored password. Returns true if that worked. */
+/** Signs in with the e-mail and password that were saved at an earlier sign-in. Returns true if that worked. */
 async function signInSilently(reason: string): Promise<boolean> {
   console.info(`[AuthGuard] ${reason}. Tentando login silencioso...`);
   try {

@@ -8,7 +8,7 @@ interface ImageLightboxProps {
   onClose: () => void;
 }
 
-/** Shows a photo as large as the window allows, above the page or the dialog from which it was opened. */
+/** Shows an enlarged photo above the page or the dialog from which it was opened. */
 export function ImageLightbox({ src, alt, onClose }: ImageLightboxProps) {
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose()}>

@@ -12,7 +12,9 @@ interface PanelProps {
   children?: ReactNode;
 }
 
-/** A large status message, for example of a connection. It has a minimum height, so that new texts don't resize it. */
+/**
+ * A box with a status, such as "WhatsApp is connected". It has a minimum height, so that a new text doesn't resize it.
+ */
 export function Panel({ title, description, icon: Icon, picture, tone = 'neutral', children }: PanelProps) {
   return (
     <div

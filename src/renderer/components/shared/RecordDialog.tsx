@@ -14,7 +14,6 @@ interface RecordDialogProps extends Pick<
   /** The error message if one of the `needs` couldn't be loaded. */
   failure?: string;
   submitLabel: string;
-  /** The submit button's label while the record is being saved. */
   savingLabel: string;
   disabled?: boolean;
   /** Saves the record. The dialog can't be closed until the returned promise settles. */

@@ -6,14 +6,10 @@ interface ToggleRowProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
-  /**
-   * True if a press anywhere on the row changes the setting, not only a press on the switch. Don't use this in
-   * scrolling lists, where a swipe could change a setting.
-   */
+  /** True if a press anywhere on the row changes the setting, not only a press on the switch. */
   wholeRow?: boolean;
 }
 
-/** A row with a setting's name, its description and a switch. */
 export function ToggleRow({ label, sublabel, checked, onChange, disabled, wholeRow }: ToggleRowProps) {
   const Row = wholeRow ? 'label' : 'div';
   return (
