@@ -13,10 +13,10 @@ interface CancelOrderDialogProps {
   /** Cancels an order that isn't from iFood. For iFood orders, the dialog itself sends the request to iFood. */
   onCancel: (reason: string) => unknown;
   /** Only called for iFood orders, after the cancellation request was sent to iFood. */
-  onCancelled: () => void;
+  onRequestSent: () => void;
 }
 
-export function CancelOrderDialog({ order, onClose, onCancel, onCancelled }: CancelOrderDialogProps) {
+export function CancelOrderDialog({ order, onClose, onCancel, onRequestSent }: CancelOrderDialogProps) {
   const { invoke } = useIpc();
   const isIfood = order.source === 'ifood';
   const paidHere = PAYMENT_METHODS.find(({ value }) => value === order.paymentMethod);
@@ -30,7 +30,7 @@ export function CancelOrderDialog({ order, onClose, onCancel, onCancelled }: Can
       invoke(IpcChannel.IFOOD_REQUEST_CANCELLATION, cancellation),
       'Erro ao cancelar no iFood',
     );
-    if (answer) onCancelled();
+    if (answer) onRequestSent();
   });
 
   return (

@@ -94,7 +94,7 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
         <CancelOrderDialog
           order={order}
           onClose={() => setCancelling(false)}
-          onCancelled={onClose}
+          onRequestSent={onClose}
           onCancel={(reason) => onCancel?.(reason)}
         />
       )}

@@ -89,13 +89,13 @@ export function PaymentModal({
   onConfirm,
 }: PaymentModalProps) {
   const isDelivery = orderType === 'delivery';
-  const isHandedOver = isDelivery || orderType === 'pickup';
+  const canPayLater = isDelivery || orderType === 'pickup';
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;
 
   const [method, setMethod] = useState(paymentMethodCode(bill.paymentMethod || firstOrder?.paymentMethod || 'cash'));
   const [paymentStatus, setPaymentStatus] = useState<PaymentStatus>(
-    isHandedOver && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
+    canPayLater && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
   );
   const [discount, setDiscount] = useState(roundToCents(bill.discount ?? firstOrder?.discount ?? 0));
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0 && !isCounter);
@@ -169,7 +169,7 @@ export function PaymentModal({
         </section>
 
         <section aria-label="Resumo e pagamento" className="space-y-4">
-          {isHandedOver && (
+          {canPayLater && (
             <SegmentedControl
               fullWidth
               label="Quando é pago"
