@@ -26,7 +26,7 @@ process.env.ZARNFOOD_CENTRAL_URL = central.url;
 const { db } = await import('@main/db');
 const { userDataFolder } = await import('@main/config/paths');
 const { writeSetting } = await import('@main/db/settings');
-const { openForSales, line, storedLines } = await import('@tests/support/selling');
+const { openForSales, line } = await import('@tests/support/selling');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { changeSession, getSession, writeSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
@@ -333,9 +333,8 @@ describe('messages from customers', () => {
 
   test('a customer whose message nobody read while the AI attendant was off can order from the attendant once it is on again', async () => {
     restaurant.addProduct();
-    restaurant.addProduct({ name: 'Soda' });
     restaurantService.update({ aiEnabled: false });
-    whatsapp.write(phone, { text: 'Abrem hoje? Quero 2 Pizza' });
+    whatsapp.write(phone, { text: 'Abrem hoje?' });
     await vi.waitFor(() => expect(heard()).toHaveLength(2), 5000);
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(async () => {
@@ -343,8 +342,9 @@ describe('messages from customers', () => {
       await checkInactivity();
       expect(chat().handOverReason).toBe('unread');
     });
-    expect(await say('e 1 Soda, pix, vou buscar, confirmo')).toContain('Pedido anotado');
-    expect(storedLines()).toMatchObject([{ quantity: 2 }, { quantity: 1 }]);
+    expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+    // The AI model sees the earlier message, and that staff may have answered it.
+    expect(JSON.stringify(central.requests.at(-1)!.body)).toMatch(/pode já ter respondido.*Abrem hoje\?/);
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 

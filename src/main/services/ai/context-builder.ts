@@ -8,7 +8,7 @@ import { messages, orders } from '@shared/db/schema';
 import type { Customer, Restaurant } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, or } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
 import { isOver } from '../orders/created-at';
@@ -102,21 +102,30 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * Reads the last messages of the chat, except unanswered ones. The AI model gets the messages that it must answer
- * separately, as its question.
+ * Stands before a message that came while the AI attendant was off and that nobody has opened in ZarnFood. Staff may
+ * have answered it on the restaurant's phone, so the AI model must ask before it orders anything from it.
+ */
+const WHILE_OFF =
+  '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
+
+/**
+ * Reads the last messages of the chat. Messages that the AI model must answer are left out: it gets them separately, as
+ * its question. Messages that staff have read but not answered are left out, too.
  */
 function readHistory(conversationId: number): ChatLine[] {
+  const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));
   const latest = db
     .select()
     .from(messages)
-    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, false)))
+    .where(and(eq(messages.conversationId, conversationId), or(eq(messages.awaitsAnswer, false), isUnreadByStaff)))
     .orderBy(desc(messages.id))
     .limit(HISTORY_LENGTH)
     .all();
   const history: ChatLine[] = [];
-  for (const { direction, content, sentBy } of latest.toReversed()) {
+  for (const { direction, content: text, sentBy, isForStaff, isReadByStaff } of latest.toReversed()) {
     // Automatic messages about an order's status are left out: the model is told the current status anyway.
     if (sentBy === 'system') continue;
+    const content = isForStaff && !isReadByStaff ? `${WHILE_OFF}\n${text}` : text;
     const line: ChatLine =
       direction === 'in' ? { role: 'user', content } : { role: 'assistant', content: shorten(content) };
     const last = history.at(-1);

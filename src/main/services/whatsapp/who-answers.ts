@@ -11,7 +11,7 @@
  * Each of the customer's messages has three marks:
  * - `awaitsAnswer`: nobody has answered it yet.
  * - `isForStaff`: staff must answer it, because the attendant was off. The mark is removed if staff give the chat back
- *   to the attendant, or if the attendant is on when the customer writes again and nobody has read the message.
+ *   to the attendant.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
  * There are three time limits:
@@ -21,8 +21,8 @@
  * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
  *
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes.
- * Then the attendant is switched on, and Bia writes "1 Pizza". The attendant answers both messages, because nobody has
- * read the first one.
+ * Then the attendant is switched on, and Bia writes "1 Pizza". The attendant answers the second message. It is shown
+ * the first one, too, but told that staff may have answered it by telephone.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -80,8 +80,6 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
-  // The attendant then also answers earlier messages that nobody has read, because they may be half of the order.
-  if (isAttended && statusOf(id) === 'bot') markAwaiting(id, { isForStaff: false }, eq(messages.isReadByStaff, false));
 }
 
 /**
@@ -217,7 +215,8 @@ export function leaveToStaff(): void {
  */
 export function returnAnsweredChat(id: number): void {
   const { status, handOverReason } = findChat(id) ?? {};
-  if (status === 'transferred' && handOverReason === 'unanswered' && !isUnanswered(id)) setStatus(id, 'bot');
+  if (status === 'transferred' && handOverReason === 'unanswered' && awaitingMessages(id).length === 0)
+    setStatus(id, 'bot');
 }
 
 /**
