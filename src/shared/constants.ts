@@ -1,7 +1,7 @@
 /**
- * The default addresses of the servers that ZarnFood calls. Environment variables can replace each address: see
- * main/config/app.config.ts. Addresses that end in ".example" don't exist yet: ZarnFood then works as if that server
- * were offline.
+ * Defaults that environment variables can replace: see main/config/app.config.ts. The URLs are those of the servers
+ * that ZarnFood calls. Addresses that contain ".example" don't exist yet: ZarnFood then works as if that server were
+ * offline.
  */
 export const SHARED_CONFIG = {
   LICENSE_SERVER_URL: 'https://central.zarnfood.example/api',
@@ -10,5 +10,5 @@ export const SHARED_CONFIG = {
   NINEFOOD_URL: 'https://openapi.99food.example',
   VIACEP_URL: 'https://viacep.com.br',
   BRASILAPI_URL: 'https://brasilapi.com.br',
-  TOKEN_EXPIRY: '3d',
+  TOKEN_EXPIRY: '3d', // the longest time for which a sign-in by e-mail and password is valid
 } as const;

@@ -67,8 +67,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff last switched the server for the waiters' phones on, false if off. This is only reported in the
-   * response of `comanda:getConfig`. The server itself always starts with the program.
+   * True if staff last switched the server for the waiters' phones on. This is only for the response of
+   * `comanda:getConfig`: the server starts with the program in any case.
    */
   comanda_active: setting(onOff, false),
 
@@ -89,8 +89,8 @@ export const SETTINGS = {
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
    * Web menu orders that couldn't be stored yet, for example because the register was closed. The key is the order's id
-   * at the web menu. The value is the earliest time at which the customer may have ordered, in milliseconds since 1970.
-   * If that is over an hour ago, staff must confirm the order.
+   * at the web menu. The web menu doesn't say when an order was made. So the value is the time of its last response
+   * before the order, in milliseconds since 1970. If that is over an hour ago, staff must confirm the order.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -109,15 +109,15 @@ export const SETTINGS = {
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * The former prices of our dishes and options, for each marketplace. If a marketplace lists a dish at its former
-   * price, ZarnFood knows that this price is out of date. Any other price is taken for a special price that applies
-   * only at this marketplace.
+   * The former prices of our dishes and options. For example, `{ "ifood": { "products 12": 39.9 } }` says that dish 12
+   * used to cost R$ 39.90. If iFood still lists it at that price, the price is out of date. Any other price is taken
+   * for a special price that applies only at iFood.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
    * Options of our dishes that exist only at iFood. ZarnFood includes them whenever it sends a changed dish, because
    * iFood would delete them otherwise. For example, `{ "12": { "a1b2": 5 } }` is dish 12 with iFood's option "a1b2" in
-   * our option group 5. If the whole group exists only at iFood, the value is null instead of 5.
+   * our option group 5. If the option's group exists only at iFood, too, this is `{ "12": { "a1b2": null } }`.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
@@ -153,8 +153,7 @@ export const SETTINGS = {
   backup_lacks_pictures: setting(onOff, false),
   /**
    * Our menu just before a restore. The marketplaces still have that menu, so they are sent only what the restore
-   * changed. `withOtherOptions` lists the ids of the dishes whose options the restore changed. Undefined if the backup
-   * was another computer's.
+   * changed. `withOtherOptions` lists the ids of the dishes whose options the restore changed.
    */
   undone_menu: setting(
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),
@@ -170,8 +169,8 @@ export const SETTINGS = {
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
   /**
-   * True if staff last switched the WhatsApp connection on, false if off. This is only reported in the response of
-   * `ai:getConfig`. The connection itself always starts with the program.
+   * True if staff last switched the WhatsApp connection on. This is only for the response of `ai:getConfig`: the
+   * connection starts with the program in any case.
    */
   zarnzap_active: setting(onOff, false),
   /**

@@ -59,7 +59,8 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
 }
 
 /**
- * A table with its open orders. `status` is the stored one, so it may still be `cleaning` although guests have ordered.
+ * A table with its open orders. `orders` shows whether guests sit there, not `status`: a table keeps the status
+ * `cleaning` if guests order before a waiter has released it.
  */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];

@@ -4,11 +4,10 @@ import type { Outcome } from '../types/outcome';
 export interface ServerUrls {
   /** For the waiters' phones. */
   comanda: string;
-  /** For the kitchen's screen. */
   kitchen: string;
   /** For a second counter on another computer. */
   pdvremoto: string;
-  /** Always an empty text: the server uses HTTP, so there is no certificate to install. */
+  /** Always empty, because the server uses HTTP and has no certificate. */
   rootCa: string;
 }
 

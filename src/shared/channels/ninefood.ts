@@ -33,11 +33,11 @@ export interface NineFoodStatus {
    */
   isUndecided: boolean;
   settings: NineFoodSettings;
-  /** True if the last request for new orders succeeded completely. */
+  /** True if the last request for new orders succeeded. */
   lastPollSuccess: boolean;
 }
 
-/** A store that the owner has connected with ZarnFood at 99Food. */
+/** A store at 99Food that the owner allows ZarnFood to use. */
 export interface NineFoodShop {
   shopId: string;
   name: string;
@@ -46,13 +46,12 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If the response lists stores, the user must choose one, and the screen sends `99food:connect` again with the chosen
-   * `shopId`. Otherwise the pairing has failed. The stores in `boundShops` are already linked to the restaurant's cloud
-   * account, those in `pendingShops` aren't yet.
+   * If the response lists stores (in `boundShops` or `pendingShops`), the user must choose one. The screen then sends
+   * `99food:connect` again, with the `shopId` of the chosen store. A response without stores means that the pairing has
+   * failed.
    */
   | (Failure & { requiresSelection?: true; boundShops?: NineFoodShop[]; pendingShops?: NineFoodShop[] });
 
-/** The store's data and status, as 99Food reports them. */
 export interface NineFoodShopStatus {
   shopId: string | null;
   appShopId: string | null;
@@ -102,9 +101,7 @@ export interface NineFoodChannels {
   '99food:updateCategory': (category: { categoryId: number }) => Outcome;
   '99food:updateItem': (product: { productId: number }) => Outcome;
   '99food:updateModifierGroup': (group: { extraGroupId: number }) => Outcome;
-  /**
-   * These two requests only put a category or product on sale at 99Food (`status` 1) or off sale (any other number).
-   */
+  /** These two requests put a category or product on sale at 99Food (`status` 1) or off sale (any other number). */
   '99food:updateCategoryStatus': (change: { categoryId: number; status: number }) => Outcome;
   '99food:updateItemStatus': (change: { productId: number; status: number }) => Outcome;
 

@@ -3,7 +3,6 @@ import type { Canceller } from '../types/values';
 import type { Changes } from '../utils/changes';
 import type { IncomingOrderNews } from './orders';
 
-/** The data of each kind of notification. */
 export interface NoticeData {
   new_order: IncomingOrderNews;
   new_message: {

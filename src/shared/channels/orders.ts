@@ -15,7 +15,10 @@ export interface OrderDetails extends Order {
   customer: Customer | null;
 }
 
-/** An order in a list. With `includeDetails`, it has its `items`, otherwise only `itemsCount`. */
+/**
+ * An order in the response of `orders:list`. If the request asks for details (`includeDetails: true`), the order has
+ * its `items`. Otherwise it has only their number, `itemsCount`.
+ */
 export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;
@@ -77,7 +80,7 @@ export interface OrdersChannels extends IFoodOrderChannels {
   'orders:updateStatus': (change: { id: number; status: OrderStatus }) => Outcome;
   'orders:cancel': (cancellation: { id: number; reason: string }) => Outcome;
   'orders:addNote': (note: { id: number; note: string }) => { success: true };
-  /** Prints a receipt or a kitchen ticket. Resolves when it is printed. */
+  /** Prints the order's receipt, or its kitchen ticket if `type` is 'kitchen'. Resolves when the paper is printed. */
   'orders:print': (print: { id: number; type?: OrderPaper }) => void;
   'orders:getStats': () => OrderStats;
   'orders:pay': (payment: PayOrderRequest) => { success: true };
@@ -92,8 +95,8 @@ export interface OrdersEvents {
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
   /**
-   * An order has a new status, or another change that the kitchen must see, such as a new table number. In the second
-   * case, `status` is missing.
+   * An order has changed in a way that the kitchen must see. `status` says what has happened. It is missing if only
+   * another detail has changed, such as the table number.
    */
   'order:statusChanged': {
     orderId: number;

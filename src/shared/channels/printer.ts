@@ -27,8 +27,9 @@ export interface PreBillItem {
   unitPrice: number;
   extras?: BillExtra[];
   /**
-   * The amount that the guest pays for this item, in reais. If it is missing, it is calculated from the price and the
-   * quantity. When guests share an item, their amounts may differ by a cent, so that they add up to its price.
+   * The amount that the guest pays for this item and its extras, in reais. If it is missing, it is calculated from the
+   * prices and the quantity. When guests share an item, their amounts may differ by a cent, so that they add up to its
+   * price.
    */
   amount?: number;
 }

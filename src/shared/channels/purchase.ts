@@ -95,21 +95,21 @@ export interface ParsedNFe {
   items: MatchedNFeItem[];
   xmlString: string;
   /**
-   * The id of the purchase order, if this invoice was imported before. If goods of that order have already arrived,
-   * `items` contains only the lines that staff haven't linked to a product yet.
+   * If this invoice was imported before: the id of the purchase order that was made from it. Once goods of that order
+   * have arrived, its lines can't be imported again. `items` then contains only the lines that have no product yet.
    */
   earlierOrderId?: number;
 }
 
-/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
+/** If one of these requests fails, it throws an error with a message for the user. */
 export interface PurchaseChannels {
   /** Returns 50 orders on a page if no `limit` is given. */
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
   'purchase:get': (id: number) => PurchaseOrderDetails;
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
   /**
-   * Changes a purchase order that is still a draft. Lines that are left out are deleted. Lines that are sent with their
-   * `id` keep the data from their invoice.
+   * Changes a purchase order that is still a draft. A line with an `id` is updated, and keeps its taxes from the
+   * invoice. A line without an `id` is added. Stored lines that the request leaves out are deleted.
    */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
   /**

@@ -40,7 +40,7 @@ export interface DashboardStats {
   revenueYesterday: number;
   /** Orders that are neither delivered nor cancelled, from any day. */
   activeOrders: number;
-  /** The number of today's orders by channel, including cancelled ones. */
+  /** The number of today's orders, including cancelled ones. Orders from 99Food and the web menu aren't counted. */
   ordersBySource: Record<'whatsapp' | 'ifood' | 'counter' | 'manual', number>;
   avgPrepTimeMin: number;
   topProducts: { name: string; count: number }[];
@@ -59,7 +59,7 @@ export interface SalesOfPeriod {
 }
 
 export interface SalesByMethod {
-  /** The payment method's code or name. Null for orders that have none yet. */
+  /** The payment method as it is stored with the orders, such as "pix". Null for orders that have none yet. */
   method: string | null;
   total: number;
   count: number;

@@ -43,7 +43,7 @@ export interface StockDashboard {
   inventoryValue: number;
   /** The cost of the goods sold in the last 30 days, in reais, without returned goods. */
   cmv: number;
-  /** The cost of this month's purchases that were received completely, in reais. */
+  /** The cost of the purchase orders whose last goods arrived this month, in reais. */
   monthlyPurchases: number;
 }
 
@@ -60,7 +60,7 @@ export interface MovementLog {
 
 export interface AbcCurveItem {
   productId: number;
-  /** The product's name when it was sold. */
+  /** The product's name when it was sold. A product that was renamed has one entry for each name. */
   name: string;
   quantitySold: number;
   revenue: number;
@@ -129,7 +129,7 @@ interface ActedBy {
   user?: string;
 }
 
-/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
+/** If one of these requests fails, it throws an error with a message for the user. */
 export interface StockChannels {
   'stock:dashboard': () => StockDashboard;
   /** Lists products with their stock, sorted by name. */

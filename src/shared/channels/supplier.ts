@@ -16,7 +16,7 @@ export interface SupplierDetails extends Supplier {
   purchases: PurchaseOrder[];
 }
 
-/** Each request returns its data directly. If a request fails, it throws an error with a message for the user. */
+/** If one of these requests fails, it throws an error with a message for the user. */
 export interface SupplierChannels {
   /** Lists active suppliers, 50 on a page, if the filters don't say otherwise. */
   'supplier:list': (filters?: SupplierFilters) => SupplierPage;

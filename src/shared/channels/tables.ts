@@ -6,7 +6,7 @@ import type { PreBillItem } from './printer';
 /** A table on the floor plan. `status` is `occupied` if the table has unpaid orders. */
 export interface TableSummary extends DiningTable {
   activeOrderCount: number;
-  /** The total of the table's unpaid orders in reais, after their discounts. */
+  /** The amount that the guests still have to pay, in reais, after discounts and before the service fee. */
   totalAmount: number;
   occupiedSince: string | null;
 }
@@ -15,7 +15,9 @@ export interface BillLine extends OrderItem {
   extras: OrderItemExtra[];
 }
 
-/** An unpaid order of a table. Its items include those that guests have already paid. */
+/**
+ * An order that the guests of a table haven't paid completely. `items` also contains the items that are already paid.
+ */
 export interface TableOrderDetails extends Order {
   items: BillLine[];
   customer: Customer | null;
@@ -25,7 +27,9 @@ export interface TableDetails extends DiningTable {
   /** The table's unpaid orders, newest first. */
   orders: TableOrderDetails[];
   totalAmount: number;
-  /** The part of the orders' discounts that no payment has used yet, in reais. */
+  /**
+   * The discount on what the guests still have to pay, in reais. Guests who paid before have already got their part.
+   */
   discount: number;
   occupiedSince: string | null;
 }

@@ -3,8 +3,8 @@ import type { Outcome } from '../types/outcome';
 export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNECTED';
 
 /**
- * Requests about the restaurant's WhatsApp connection. Their `token` parameters are ignored: whether a user may send
- * these requests depends on their session.
+ * Requests about the restaurant's WhatsApp connection. `getToken` returns a token and others take one, but it is never
+ * checked: whether a user may send these requests depends on their session.
  */
 export interface ZarnZapChannels {
   'zarnzap:start': () => Outcome;
@@ -17,9 +17,9 @@ export interface ZarnZapChannels {
   'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
   /**
-   * Returns the connection's status. If WhatsApp is disconnected, this request also starts a new attempt to connect.
-   * `unlinkedAt` says when WhatsApp ended the connection with the phone. It is null again once staff have connected or
-   * disconnected WhatsApp.
+   * Returns the connection's status. If WhatsApp is disconnected, this request also tries to connect again.
+   * `unlinkedAt` is the time at which WhatsApp ended the pairing with the restaurant's phone. It is null if WhatsApp
+   * hasn't done so.
    */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /**

@@ -27,9 +27,9 @@ export const cloudAccount = z.looseObject({
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
- * What must still be sent to the central server about a user: the whole account if `isRegistration` is true, otherwise
- * a new e-mail or password. To send these, ZarnFood signs in with `formerEmail` and `formerPassword`, which the server
- * still knows.
+ * Notes that a user's account was created (`isRegistration`) or changed while the central server couldn't be reached.
+ * The change is sent when the user signs in the next time. The server still knows only the former e-mail and password,
+ * so ZarnFood needs them to sign in there.
  */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),

@@ -15,7 +15,6 @@ const typedNumber = (field: string) =>
 export const integrationSettings = z
   .looseObject(
     {
-      /** True if new orders are confirmed automatically. */
       autoConfirm: flag('Confirmação automática'),
       /** True if staff have stopped taking orders from this marketplace. */
       pollingPaused: flag('Loja fechada'),

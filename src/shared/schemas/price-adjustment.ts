@@ -9,7 +9,10 @@ const adjustment = {
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /** The marketplace for which the price changes, such as "ifood". Without it, the general price changes. */
+  /**
+   * The marketplace for which `fixed` and `percentage` change the price, such as "ifood". Without it, they change the
+   * general price.
+   */
   target: z.string().optional(),
 };
 

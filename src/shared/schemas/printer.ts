@@ -7,7 +7,6 @@ const NO_TABLE = 'Dados da mesa ausentes';
 const millimetres = number('Largura do papel').or(text('Largura do papel'));
 const lines = number('Linhas antes do corte').or(text('Linhas antes do corte'));
 
-/** A printer's settings. Any of them may be missing. */
 export const printerConfig = z
   .object({
     /** A serial port, such as "COM3", or the printer's name in Windows. */

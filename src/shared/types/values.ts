@@ -111,7 +111,7 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
-  optionsOff: 1024, // like `switched`, but options only go off sale at the marketplace, never back on sale
+  optionsOff: 1024, // take the dish's sold-out options off sale at the marketplace, but put no others back on sale
 } as const;
 /**
  * How a marketplace's menu is matched with ours. The queue entry that asks for the match has these bits in its column

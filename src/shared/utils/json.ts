@@ -29,5 +29,4 @@ export function parseJson(text: string | null | undefined): unknown {
 export const isRecord = (value: unknown): value is JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Returns the objects in a list. Returns an empty list if the value isn't a list. */
 export const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);

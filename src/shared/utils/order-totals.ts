@@ -39,9 +39,9 @@ export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: 
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * The price of an order's goods, before fees and discount. For a marketplace's order, this price also contains the
- * marketplace's own fees and discounts, which aren't stored separately. Without them, the bill wouldn't add up to the
- * total that the customer pays.
+ * The price of an order's goods, before delivery fee, service fee and discount. For a marketplace's order, this also
+ * includes the marketplace's own fees and discounts, because `Charges` has no fields for them. Otherwise `amountDue`
+ * wouldn't return the total that the customer pays.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;

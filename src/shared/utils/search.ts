@@ -1,4 +1,4 @@
-/** Removes accents and capital letters, so that a search for "SAO JOAO" finds "São João". */
+/** Returns a text in small letters and without accents, so that a search for "SAO JOAO" finds "São João". */
 export function plain(text: string): string {
   // Most names have no accents. Skipping them saves time when thousands of names are compared at each key press.
   const letters = /^[\x20-\x7e]*$/.test(text) ? text : text.normalize('NFD').replace(/\p{Mn}/gu, '');
@@ -33,8 +33,8 @@ export const phoneDigits = (phone: string): string =>
   digitsOr(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
 /**
- * True if a phone number contains the searched digits. A whole mobile number is also found if it is typed without its
- * ninth digit.
+ * True if a phone number contains the searched digits. A mobile number is also found if the 9 after the area code is
+ * missing in the search.
  */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));

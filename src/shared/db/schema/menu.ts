@@ -47,7 +47,8 @@ export const products = sqliteTable('products', {
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
   /**
-   * The date of the newest invoice whose goods have arrived. Older invoices that arrive later don't change the cost.
+   * The date of the newest invoice whose goods have arrived. If the goods of an older invoice arrive later, their cost
+   * doesn't replace the newer one.
    */
   costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
@@ -103,8 +104,8 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * The kind of thing that changed, such as a product. `listing` isn't a change, but the task to match the
-     * marketplace's menu with ours. Most changes for that marketplace wait until this is done.
+     * The kind of thing that changed, such as a product. Only `listing` isn't a change: it is the task to match the
+     * marketplace's menu with ours.
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),

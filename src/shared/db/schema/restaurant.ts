@@ -63,9 +63,9 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * Shows whether a backup was made from this database. Right before each backup, a new random text (`mark`) is stored in
- * this table, so that the backup contains it, too. If a restore doesn't find the backup's last mark in this table, it
- * treats the backup as another computer's, and keeps the orders of both.
+ * Tells this computer's backups from those of other computers. Right before each backup, a new random text (`mark`) is
+ * added to this table, so the backup contains it, too. If the last mark in a backup isn't in this computer's table, the
+ * backup is another computer's, and a restore keeps the orders of both.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
@@ -74,8 +74,8 @@ export const backupMarks = sqliteTable('backup_marks', {
    * How the ids in this database differ from those in the backup with this mark:
    * - null: they are the same.
    * - `{}`: they are the same, but a restore has added another computer's rows since.
-   * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 150 + 1 of this database is order 0 + 1 of the
-   *   backup, order 150 + 2 is order 0 + 2, and so on.
+   * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of this database is order 1 of the backup,
+   *   order 152 is order 2, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
