@@ -18,11 +18,11 @@ const withoutPrefix = (phone: string): string =>
     .replace(/^(\+55|55(?=0?\d{10,11}$))/, '')
     .replace(/^0(?=[1-9]{2}\d{8,9}$)/, '');
 
-/** Returns the digits of `dialled`. If it has none, `phone` wasn't a phone number and is returned unchanged. */
-const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll('+', '') || phone.trim();
+/** Returns the phone number, or the text as it was typed if it contains no digits. */
+const numberOrText = (number: string, typed: string): string => number.replaceAll('+', '') || typed.trim();
 
 /** The digits of a phone number without the country code, however it was typed. */
-export const dialledDigits = (phone: string): string => digitsOr(withoutPrefix(phone), phone);
+export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
 /**
  * Returns the same digits for each way to write a phone number. Brazilian mobile numbers have nine digits after the
@@ -30,7 +30,7 @@ export const dialledDigits = (phone: string): string => digitsOr(withoutPrefix(p
  * 2 to 5, have only eight digits.
  */
 export const phoneDigits = (phone: string): string =>
-  digitsOr(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
+  numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
 /**
  * True if a phone number contains the searched digits. A mobile number is also found if the 9 after the area code is
