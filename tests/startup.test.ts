@@ -19,10 +19,16 @@ const runBeforeHub = (script: string) => ({
   NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(script)}"`,
 });
 
-test('a second hub on the same data folder is refused, and a killed one leaves the folder free for the next', async () => {
+test('a second hub can’t start on a data folder that another hub is using', async () => {
   const dataFolder = newFolder();
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
+  await first.stop();
+});
+
+test('after a hub was killed, the next one can use its data folder', async () => {
+  const dataFolder = newFolder();
+  const first = await startHub({ dataFolder });
   await first.kill();
   // On Windows, `process.kill()` ends the process at once. This hub runs with such a `process.kill()`, to check that no
   // library calls it when the hub gets a signal: the hub couldn't close its database any more.

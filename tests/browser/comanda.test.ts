@@ -154,7 +154,7 @@ test('an order that the phone sends again after a lost response reaches the kitc
   expect(await ordersOf(6)).toHaveLength(1);
 }, 60_000);
 
-test('an order sent without a connection can be corrected, and is sent automatically when the connection is back', async () => {
+test('if a waiter corrects an unsent order while the phone is offline, the kitchen gets only the corrected order', async () => {
   await signIn();
   await pressTable(7);
   await press('Adicionar');
@@ -266,7 +266,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
-test('carts that an earlier version of the app has stored on the phone are still there after an update, and unsent orders are sent', async () => {
+test('after an update, the app can still use the carts and unsent orders that the earlier version stored on the phone', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const carts = {
@@ -311,7 +311,7 @@ test('an order that is sent after its waiter has signed out still counts for tha
   await expect.poll(() => ordersOf(9), { timeout: 15_000 }).toMatchObject([{ externalCustomerName: 'Garçom: Rui' }]);
 }, 60_000);
 
-test('a discarded cart can be restored, and a refused order stays on the phone until the waiter discards it', async () => {
+test('a waiter can restore a cart that they have just discarded', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');
@@ -319,6 +319,16 @@ test('a discarded cart can be restored, and a refused order stays on the phone u
   await press('Voltar');
   await see('Sacola da mesa 8 descartada');
   await press('Desfazer');
+  await see('Enviar para Cozinha');
+  expect(await page.$$('::-p-aria(Observação de Calabresa)')).toHaveLength(1);
+});
+
+test('a refused order stays on the phone until the waiter discards it', async () => {
+  await signIn();
+  await pressTable(8);
+  await press('Adicionar');
+  await press('Adicionar Calabresa');
+  await page.locator('::-p-text(Ver Sacola)').click();
   const table = (await ask('tables:list')).find(({ number }) => number === 8);
   await ask('tables:delete', table!.id);
   await press('Enviar para Cozinha');
@@ -354,7 +364,7 @@ test('a waiter whose session has expired must enter the PIN, and then gets the p
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('a double tap that opens a table doesn’t mark its order as served, and two orders can be served in quick succession', async () => {
+test('a double tap that opens a table doesn’t mark its order as served', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
   for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();
@@ -370,9 +380,12 @@ test('a double tap that opens a table doesn’t mark its order as served, and tw
   await press('Voltar');
   await see('Ocupadas');
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
+});
 
+test('a waiter can mark two orders of a table as served in quick succession', async () => {
   for (const { id } of await ordersOf(2)) await ask('orders:updateStatus', { id, status: 'ready' });
   await page.setViewport({ width: 320, height: 900 });
+  await signIn();
   await pressTable(2);
   await see('Pronto (Servir!)');
   const [first, second] = await page.$$('::-p-aria([name="Entregar Pedido"])');
@@ -462,12 +475,7 @@ test('while a remote counter is sending an order, its items can’t be changed',
   expect(await ordersOf(9)).toHaveLength(before.length + 1);
 });
 
-test('in a browser, the kitchen display asks for the PIN first, and staff see only the pages and buttons that they may use', async () => {
-  const refused: string[] = [];
-  page = await openPage('about:blank');
-  page.on('response', (response) => {
-    if (!response.ok() && response.url().includes('/api/')) refused.push(response.request().postData() ?? '');
-  });
+test('in a browser, the kitchen display shows new orders after staff have entered their PIN', async () => {
   const order = (productName: string) =>
     ask('tables:addOrder', { tableNumber: 9, items: [{ productId: null, productName, unitPrice: 10, quantity: 1 }] });
   await order('Caldo');
@@ -477,6 +485,19 @@ test('in a browser, the kitchen display asks for the PIN first, and staff see on
   await see('Caldo');
   await order('Salada');
   await see('Novo pedido recebido!');
+  await expect.poll(() => page.$eval('body', ({ textContent }) => textContent)).toContain('Salada');
+}, 30_000);
+
+test('in a browser, a waiter sees only the pages and buttons that they may use', async () => {
+  const refused: string[] = [];
+  page = await openPage('about:blank');
+  page.on('response', (response) => {
+    if (!response.ok() && response.url().includes('/api/')) refused.push(response.request().postData() ?? '');
+  });
+  await page.goto(`${address}/pdvremoto/#/kitchen`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  await see('MONITOR DE COZINHA');
   await page.evaluate(() => (location.hash = '#/settings'));
   await see('Novo Pedido');
   for (const path of ['/pos', '/tables', '/customers']) {
@@ -490,11 +511,17 @@ test('in a browser, the kitchen display asks for the PIN first, and staff see on
   expect(await page.$$('[role=option] ::-p-text(Configurações)')).toEqual([]);
   await page.keyboard.press('Escape');
   expect(refused).toEqual([]);
+}, 30_000);
 
+test('a waiter whose PIN was changed must sign in again, and then gets the page that was open', async () => {
+  await page.goto(`${address}/pdvremoto/#/customers`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  await page.locator('::-p-xpath(//h1[.="Clientes"])').wait();
   const rui = (await ask('comanda:listWaiters')).find(({ name }) => name === 'Rui');
   await ask('comanda:updateWaiter', { id: rui!.id, data: { pin: '5678' } });
   await page.locator('main input').fill('Ana');
   await page.locator('::-p-aria(PIN de Acesso)').fill('5678');
   await page.keyboard.press('Enter');
-  await page.waitForFunction(() => location.hash === '#/customers');
+  await expect.poll(() => new URL(page.url()).hash, { timeout: 10_000 }).toBe('#/customers');
 }, 30_000);

@@ -45,7 +45,7 @@ const answers = () =>
 const answered = (text: string) =>
   expect.poll(answers, { timeout: 15_000 }).toContainEqual(expect.stringContaining(text));
 
-test('staff can take over a WhatsApp chat from the AI attendant, sell the cart in it, and hand the chat back', async () => {
+test('after staff have paired WhatsApp by QR code, the AI attendant answers customers', async () => {
   await page.locator('img[alt="WhatsApp QR Code"]').wait();
   expect(await findBarriers(page)).toEqual([]);
   whatsapp.scan();
@@ -55,6 +55,9 @@ test('staff can take over a WhatsApp chat from the AI attendant, sell the cart i
   await answered('link');
   write('Quero 2 Calabresa');
   await answered('Anotei');
+});
+
+test('staff can take over a WhatsApp chat from the AI attendant', async () => {
   await page.evaluate(() => (location.hash = '/conversations'));
   await page.locator('section[aria-label="Conversas"] li button').click();
   await see('Quero 2 Calabresa');
@@ -70,7 +73,9 @@ test('staff can take over a WhatsApp chat from the AI attendant, sell the cart i
   await see('Um guaraná, e vou buscar');
   whatsapp.remove(MARINA, write('E três sorvetes'));
   await see('[Mensagem apagada]');
+});
 
+test('staff can add a product to a chat’s cart, and sell the cart', async () => {
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
   await page.keyboard.press('Enter');
@@ -94,7 +99,9 @@ test('staff can take over a WhatsApp chat from the AI attendant, sell the cart i
       items: [{ quantity: 2 }, { quantity: 1 }],
     },
   ]);
+});
 
+test('after staff have handed a chat back, the AI attendant answers it again', async () => {
   const countBefore = answers().length;
   await press('Devolver ao Bot');
   await page.locator('::-p-aria([name="Assumir"])').wait();
@@ -132,7 +139,7 @@ test('a file is sent with its caption, and a half-written message stays in the m
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('while the AI attendant is off, no chat is labelled as answered by it; a chat opens at its first unread message', async () => {
+test('a chat opens at its first unread message', async () => {
   await ask('restaurant:update', { aiEnabled: false });
   for (let number = 1; number <= 20; number++)
     whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });
@@ -146,6 +153,10 @@ test('while the AI attendant is off, no chat is labelled as answered by it; a ch
     const distance = first && first.getBoundingClientRect().top - messages.parentElement!.getBoundingClientRect().top;
     return distance !== undefined && distance > 0 && distance < 100;
   });
+});
+
+test('while the AI attendant is off, no chat is labelled as answered by it', async () => {
+  await ask('restaurant:update', { aiEnabled: false });
   await see('Em aberto');
   const chats = await page.$eval(
     'section[aria-label="Conversas"]',

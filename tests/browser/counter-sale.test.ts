@@ -97,129 +97,128 @@ async function until(orderId: number, status: OrderStatus): Promise<void> {
   await expect.poll(async () => (await ask('orders:get', orderId))?.status, { timeout: 15_000 }).toBe(status);
 }
 
-test(
-  'a cancelled sale changes neither the stock nor the register’s sums, and closing the register shows the missing cash',
-  { timeout: 60_000 },
-  async () => {
-    await open('/orders');
-    await press('ABRIR CAIXA');
-    await type('PIN', '1234', 'Enter');
-    await see('Identificado como: Ana');
-    await type('Fundo de Troco (R$)', '10000', 'Enter');
-    await seeControl('FECHAR CAIXA');
+test('a counter sale can be entered and paid by keyboard', { timeout: 60_000 }, async () => {
+  await open('/orders');
+  await press('ABRIR CAIXA');
+  await type('PIN', '1234', 'Enter');
+  await see('Identificado como: Ana');
+  await type('Fundo de Troco (R$)', '10000', 'Enter');
+  await seeControl('FECHAR CAIXA');
 
-    // The first sale uses only the keyboard. The search finds "Açaí" without its accents.
-    await press('Novo Pedido');
-    await press('Balcão');
-    await type(SEARCH, 'acai', 'Enter');
-    await see('Selecione pelo menos 1 opção');
-    expect(await findBarriers(page)).toEqual([]);
-    await pressKeys('ArrowRight', 'Space', 'Tab');
-    await type('Bacon', '2', 'Enter');
-    await seeControl('Quantidade de X-Açaí');
-    await type(SEARCH, 'cola', 'Enter');
-    await seeControl('Quantidade de Cola');
-    await type(SEARCH, 'cola', 'Enter');
-    await see(formatMoney(49));
-    await field('Desconto').fill('450');
-    expect(await findBarriers(page)).toEqual([]);
-    await pressWithControl('Enter');
-    await type('Valor Recebido', '5000');
-    await see(formatMoney(5.5));
-    await pressKeys('Enter', 'Enter');
-    await see(`Troco: ${formatMoney(5.5)}`);
-    await seeControl('Abrir pedido 1');
-    await page.waitForFunction(() => document.activeElement?.textContent === 'Novo Pedido');
-    const sold = await ask('orders:list');
-    expect(sold).toMatchObject([
-      { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },
-    ]);
-    expect(await stock()).toEqual([9, 8]);
+  // The search finds "Açaí" without its accents.
+  await press('Novo Pedido');
+  await press('Balcão');
+  await type(SEARCH, 'acai', 'Enter');
+  await see('Selecione pelo menos 1 opção');
+  expect(await findBarriers(page)).toEqual([]);
+  await pressKeys('ArrowRight', 'Space', 'Tab');
+  await type('Bacon', '2', 'Enter');
+  await seeControl('Quantidade de X-Açaí');
+  await type(SEARCH, 'cola', 'Enter');
+  await seeControl('Quantidade de Cola');
+  await type(SEARCH, 'cola', 'Enter');
+  await see(formatMoney(49));
+  await field('Desconto').fill('450');
+  expect(await findBarriers(page)).toEqual([]);
+  await pressWithControl('Enter');
+  await type('Valor Recebido', '5000');
+  await see(formatMoney(5.5));
+  await pressKeys('Enter', 'Enter');
+  await see(`Troco: ${formatMoney(5.5)}`);
+  await seeControl('Abrir pedido 1');
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Novo Pedido');
+  const sold = await ask('orders:list');
+  expect(sold).toMatchObject([
+    { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },
+  ]);
+  expect(await stock()).toEqual([9, 8]);
+});
 
-    const kitchen = await openPage(`${hub.url}#/kitchen`);
-    await see('Bem passada', kitchen);
-    await press('INICIAR PREPARO', kitchen);
-    await press('MARCAR COMO PRONTO', kitchen);
-    await press('RETIRADO pedido 1');
-    await until(1, 'delivered');
+test('a counter sale can be prepared in the kitchen and then handed over at the counter', async () => {
+  const kitchen = await openPage(`${hub.url}#/kitchen`);
+  await see('Bem passada', kitchen);
+  await press('INICIAR PREPARO', kitchen);
+  await press('MARCAR COMO PRONTO', kitchen);
+  await press('RETIRADO pedido 1');
+  await until(1, 'delivered');
+  expect(await stock()).toEqual([9, 8]); // the goods left the stock when they were sold, and not a second time
+}, 60_000);
 
-    // The second sale uses only clicks. It contains only a drink, which needs no preparation, and is cancelled later.
-    await open('/pos');
-    // Search for the name only in the products' cards, because a toast about the last sale may contain it, too.
-    await page.locator('[data-tile] ::-p-text(Cola)').click();
-    await seeControl('Quantidade de Cola');
-    await press('RECEBER E FINALIZAR');
-    await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
-    await press('Confirmar Recebimento');
-    await press('Abrir pedido 2');
-    await press('Cancelar Pedido');
-    await press('Confirmar Cancelamento');
-    await until(2, 'cancelled');
-    expect(await stock()).toEqual([9, 8]);
-    expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
+test('a cancelled sale changes neither the stock nor the register’s sums', async () => {
+  await open('/pos');
+  // Search for the name only in the products' cards, because a toast about the last sale may contain it, too.
+  await page.locator('[data-tile] ::-p-text(Cola)').click();
+  await seeControl('Quantidade de Cola');
+  await press('RECEBER E FINALIZAR');
+  await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
+  await press('Confirmar Recebimento');
+  await press('Abrir pedido 2');
+  await press('Cancelar Pedido');
+  await press('Confirmar Cancelamento');
+  await until(2, 'cancelled');
+  expect(await stock()).toEqual([9, 8]);
+  expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
+}, 60_000);
 
-    await ask('cash:saveSettings', { cashBlindMode: false });
-    await press('FECHAR CAIXA');
-    await type('PIN', '1234', 'Enter');
-    await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
-    await press('CONFIRMAR FECHAMENTO');
-    await see('Conferência Detalhada');
-    await see(formatMoney(-0.5));
-    await press('Concluir');
-  },
-);
+test('if cash is missing when staff close the register, they are shown how much', async () => {
+  await ask('cash:saveSettings', { cashBlindMode: false });
+  await press('FECHAR CAIXA');
+  await type('PIN', '1234', 'Enter');
+  await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
+  await press('CONFIRMAR FECHAMENTO');
+  await see('Conferência Detalhada');
+  await see(formatMoney(-0.5));
+  await press('Concluir');
+  expect(await ask('cash:history')).toMatchObject([{ difference: -0.5 }]);
+}, 60_000);
 
-test(
-  'a refused or abandoned sale can be recovered, and sending it twice creates one order',
-  { timeout: 60_000 },
-  async () => {
-    await open('/pos?type=delivery');
-    await type(SEARCH, 'cola', 'Enter');
-    await seeControl('Quantidade de Cola');
-    await pressWithControl('Enter');
-    await type('Cliente para Entrega', '11 98765-4321');
-    await press('+ CADASTRAR NOVO CLIENTE');
-    await field('Nome').fill('José');
-    expect(await findBarriers(page)).toEqual([]);
-    await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
-    await pressKeys('Enter');
-    await see('Rua das Flores, 12');
-    await press('Trocar cliente');
-    await page.keyboard.type('98765');
-    await page.locator('li ::-p-text(José)').click();
+test('a refused delivery sale can be recovered, with the address that the customer has by then', async () => {
+  await open('/pos?type=delivery');
+  await type(SEARCH, 'cola', 'Enter');
+  await seeControl('Quantidade de Cola');
+  await pressWithControl('Enter');
+  await type('Cliente para Entrega', '11 98765-4321');
+  await press('+ CADASTRAR NOVO CLIENTE');
+  await field('Nome').fill('José');
+  expect(await findBarriers(page)).toEqual([]);
+  await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
+  await pressKeys('Enter');
+  await see('Rua das Flores, 12');
+  await press('Trocar cliente');
+  await page.keyboard.type('98765');
+  await page.locator('li ::-p-text(José)').click();
 
-    await press('REGISTRAR ENTREGA');
-    await press('Confirmar Recebimento');
-    await see('não há uma sessão aberta');
-    await press('Cancelar');
-    await page.waitForSelector('[role=dialog]', { hidden: true });
-    await pressKeys('Escape');
-    const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
-    await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
-    await recover();
-    await see('Rua Nova, 7');
+  await press('REGISTRAR ENTREGA');
+  await press('Confirmar Recebimento');
+  await see('não há uma sessão aberta');
+  await press('Cancelar');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await pressKeys('Escape');
+  const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
+  await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
+  await recover();
+  await see('Rua Nova, 7');
+}, 60_000);
 
-    // Simulate that the sale is recorded, but the response gets lost. When staff recover the sale and send it again, no
-    // second order may be created.
-    await ask('cash:open', { pin: '1234' });
-    await loseNextAnswer('pos:finalize');
-    await press('REGISTRAR ENTREGA');
-    await press('Confirmar Recebimento');
-    await see('Sem resposta');
-    await press('Cancelar');
-    await page.waitForSelector('[role=dialog]', { hidden: true });
-    await pressKeys('Escape');
-    await recover();
-    await see('Rua Nova, 7');
-    await press('REGISTRAR ENTREGA');
-    await press('Confirmar Recebimento');
-    await seeControl('Abrir pedido 3');
-    const [delivery] = await ask('orders:list');
-    expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
-    expect(delivery!.customer!.name).toBe('José');
-    expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
-  },
-);
+test('a sale that staff send again after a lost response creates only one order', async () => {
+  await ask('cash:open', { pin: '1234' });
+  await loseNextAnswer('pos:finalize');
+  await press('REGISTRAR ENTREGA');
+  await press('Confirmar Recebimento');
+  await see('Sem resposta');
+  await press('Cancelar');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await pressKeys('Escape');
+  await recover();
+  await see('Rua Nova, 7');
+  await press('REGISTRAR ENTREGA');
+  await press('Confirmar Recebimento');
+  await seeControl('Abrir pedido 3');
+  const [delivery] = await ask('orders:list');
+  expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
+  expect(delivery!.customer!.name).toBe('José');
+  expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
+}, 60_000);
 
 test('if staff leave the screen while a sale is being sent, it is recorded once and not offered for recovery', async () => {
   await ask('tables:generate', 1);

@@ -38,12 +38,16 @@ test('choosing a customer filter on page 2 shows page 1 of the matching customer
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('the link in the birthday notice filters the customer list even if it is already open, and "Todos" ends the filter', async () => {
+test('the link in the birthday notice filters the customer list, even if the list is already open', async () => {
   await page.evaluate(() => (location.hash = '#/customers?filter=birthday'));
   await see('Cliente 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(1);
+});
+
+test('the button "Todos" ends the filter of the customer list', async () => {
   await press('Todos');
   await see('Página 1 de 2');
+  expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
 });
 
 test('saving a customer stores only the edited fields, and keeps a name that another window has changed meanwhile', async () => {
@@ -66,7 +70,7 @@ test('saving a customer stores only the edited fields, and keeps a name that ano
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('adding a customer with a taken phone number shows its owner, and renames them only after confirmation', async () => {
+test('adding a customer with the phone number of a stored one renames the stored customer only after confirmation', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');

@@ -94,28 +94,37 @@ test('an expense entered on the finance page can be deleted, but entries from th
   await see('Nenhuma receita no período');
 });
 
-test('a payout can be marked as received; deleting the only entry on the last page shows the page before', async () => {
-  const payout = { type: 'receivable', description: 'Repasse', amount: 100, netAmount: 85 } as const;
-  const dueDate = dayOf(new Date(new Date().setDate(0))); // last month, which has no other entries
-  await ask('financial:upsertRecord', { ...payout, dueDate, integrationId: 'ifood' });
-  for (let count = 0; count < 50; count++) {
-    await ask('financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1, dueDate });
-  }
+const LAST_MONTH = dayOf(new Date(new Date().setDate(0))); // no other test has entries in that month
+
+async function openEntriesOfLastMonth(): Promise<void> {
   page = await openPage(`${hub.url}#/financial?tab=payables`);
   await press('Mês anterior');
   await press('Aplicar filtro');
+}
+
+test('staff can mark a marketplace’s payout as received, and undo this', async () => {
+  const payout = { type: 'receivable', description: 'Repasse', amount: 100, netAmount: 85 } as const;
+  await ask('financial:upsertRecord', { ...payout, dueDate: LAST_MONTH, integrationId: 'ifood' });
+  await openEntriesOfLastMonth();
   await press('Marcar como recebido');
   await page.locator('::-p-aria([name="Marcar como pendente"])').wait();
   const received = await ask('financial:getRecords', { status: 'paid' });
   expect(received).toMatchObject({ records: [{ ...payout, integrationId: 'ifood' }] });
   await press('Marcar como pendente');
   await page.locator('::-p-aria([name="Marcar como recebido"])').wait();
+});
 
+test('deleting the only entry on the last page shows the page before', async () => {
+  for (let count = 0; count < 50; count++) {
+    await ask('financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1, dueDate: LAST_MONTH });
+  }
+  await openEntriesOfLastMonth();
   await press('Próxima página');
-  await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 1);
+  const countRows = () => page.$$eval('tbody tr', (rows) => rows.length);
+  await expect.poll(countRows, { timeout: 10_000 }).toBe(1);
   await press('Excluir');
   await page.locator('[role=dialog] ::-p-aria([name="Excluir"][role="button"])').click();
-  await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 50);
+  await expect.poll(countRows, { timeout: 10_000 }).toBe(50);
 });
 
 test("the register's settings store new categories, the blind mode and the sections of its report", async () => {

@@ -184,36 +184,44 @@ test(
   },
 );
 
-test(
-  'a restaurant can register and sign in without the cloud, and stays signed in only if "Manter conectado" is on',
-  { timeout: 90_000 },
-  async () => {
-    central.behave('*', 'fail');
-    let page = await start();
-    await fill(page, 'Nome Completo', 'Ana');
-    await fill(page, 'E-mail da Conta', 'ana@exemplo.com');
-    await fill(page, 'Senha da Conta', 'segredo');
-    await fill(page, 'Confirme a Senha', 'segredo');
-    await choosePin(page);
-    await press(page, 'Confirmar PIN e Criar Conta');
-    await arriveAt(page, 'Dados do Estabelecimento');
-    await see(page, 'sua conta funciona só neste computador');
+/** Creates Ana's account in the setup wizard while the cloud can't be reached. */
+async function registerOffline(): Promise<Page> {
+  central.behave('*', 'fail');
+  const page = await start();
+  await fill(page, 'Nome Completo', 'Ana');
+  await fill(page, 'E-mail da Conta', 'ana@exemplo.com');
+  await fill(page, 'Senha da Conta', 'segredo');
+  await fill(page, 'Confirme a Senha', 'segredo');
+  await choosePin(page);
+  await press(page, 'Confirmar PIN e Criar Conta');
+  await arriveAt(page, 'Dados do Estabelecimento');
+  return page;
+}
 
-    // After a reload, the sign-in page opens instead of the wizard, because the account exists now. The owner can do
-    // the remaining steps in the settings.
-    await page.reload();
-    await signIn(page, 'ana@exemplo.com');
-    page = await start();
-    expect(await asksForSignIn(page)).toBe(false);
+test('an owner can register and sign in while the cloud can’t be reached', async () => {
+  const page = await registerOffline();
+  await see(page, 'sua conta funciona só neste computador');
+  // After a reload, the sign-in page opens instead of the wizard, because the account exists now. The owner can do the
+  // remaining steps in the settings.
+  await page.reload();
+  await signIn(page, 'ana@exemplo.com');
+  await expect.poll(() => page.url()).not.toMatch(/#\/login$/);
+}, 60_000);
 
-    await page.evaluate(() => (location.hash = '#/login'));
-    await signIn(page, 'ana@exemplo.com', { keep: false });
-    page = await start();
-    expect(await asksForSignIn(page)).toBe(true);
-  },
-);
+test('after a restart, a user is still signed in only if "Manter conectado" was on', async () => {
+  let page = await registerOffline();
+  await page.reload();
+  await signIn(page, 'ana@exemplo.com');
+  page = await start();
+  expect(await asksForSignIn(page)).toBe(false);
 
-test('an owner can set up ZarnFood while the menu in the cloud is unreadable, and chooses between the two menus later', async () => {
+  await page.evaluate(() => (location.hash = '#/login'));
+  await signIn(page, 'ana@exemplo.com', { keep: false });
+  page = await start();
+  expect(await asksForSignIn(page)).toBe(true);
+}, 90_000);
+
+test('if the cloud’s menu is unreadable during setup, the owner later chooses between it and the menu made meanwhile', async () => {
   const [account] = central.accounts;
   const { menu } = account!;
   account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };

@@ -34,7 +34,7 @@ async function type(name: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-test('staff pair a store with the codes from ZarnFood and iFood, and set its payout terms', async () => {
+test('staff pair one of two iFood stores by entering the code from iFood’s page', async () => {
   await press('GERAR CÓDIGO DO SISTEMA');
   const link = await page.locator('a[href*="/portal"]').waitHandle();
   const portal = await (await fetch(await link.evaluate(({ href }) => href))).text();
@@ -47,10 +47,11 @@ test('staff pair a store with the codes from ZarnFood and iFood, and set its pay
   await page.locator(`::-p-text(${second.id})`).click();
   await see('Disponível para receber pedidos');
   expect(await ask('ifood:status')).toMatchObject({ connected: true, merchantId: second.id });
+});
 
+test('a commission that staff are typing isn’t replaced when the store’s other settings change meanwhile', async () => {
   await press('Contas a Receber Automático');
   await type('Taxa de Comissão (%)', '14,5');
-  // An update of the store's settings must not replace the text that is being typed.
   await ask('ifood:updateSettings', { settings: { autoConfirm: true } });
   await page.keyboard.type('5');
   await press('Taxa Pag. Online (%)');
@@ -58,7 +59,7 @@ test('staff pair a store with the codes from ZarnFood and iFood, and set its pay
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('iFood’s menu is imported, and an upload adds the dishes that were created in ZarnFood', async () => {
+test('staff can import iFood’s menu', async () => {
   ifood.catalog.fillWithSample();
   await press('Baixar Catálogo');
   expect(await findBarriers(page)).toEqual([]);
@@ -66,8 +67,10 @@ test('iFood’s menu is imported, and an upload adds the dishes that were create
   await seeToast('Cardápio importado do iFood com sucesso!');
   const categories = await ask('menu:getCategories');
   expect(categories.map(({ name }) => name)).toEqual(expect.arrayContaining(['Pizzas', 'Bebidas']));
+});
 
-  const categoryId = categories.find(({ name }) => name === 'Pizzas')!.id;
+test('uploading our menu adds new dishes to iFood’s menu, except those that iFood doesn’t accept', async () => {
+  const categoryId = (await ask('menu:getCategories')).find(({ name }) => name === 'Pizzas')!.id;
   await ask('menu:createProduct', { categoryId, name: 'Napolitana', price: 48 });
   await ask('menu:createProduct', { categoryId, name: 'Sem preço', price: 0 });
   await press('Subir Catálogo');
@@ -81,12 +84,14 @@ test('iFood’s menu is imported, and an upload adds the dishes that were create
 /** Opens the store, so that ZarnFood fetches iFood's new events at once instead of after up to 30 seconds. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
-test('staff see the photo of a dispute, propose a refund, and accept the cancellation after the customer refuses', async () => {
+let dispute: ReturnType<typeof ifood.orders.openDispute>;
+
+test('staff can enlarge the photo that a customer has sent with a dispute', async () => {
   // Select the test server's first store, because the disputes are opened there. ZarnFood fetches events only for the
   // selected store.
   await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
   const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
-  const dispute = ifood.orders.openDispute(cold.id);
+  dispute = ifood.orders.openDispute(cold.id);
   const expiresAt = new Date().toISOString();
   ifood.orders.openDispute(late.id, { message: 'Atrasou', handshakeType: 'DELAY', metadata: {}, expiresAt });
   await expect.poll(async () => (await lookForNews(), (await ask('ifood:listDisputes')).length)).toBe(2);
@@ -97,19 +102,28 @@ test('staff see the photo of a dispute, propose a refund, and accept the cancell
   await page.locator('[role=dialog] img').wait();
   await press('Fechar');
   expect(await findBarriers(page)).toEqual([]);
+});
 
-  // A text that was typed for one dispute must not appear in another one.
+test('staff can still answer a dispute after its deadline, because iFood may accept a late answer', async () => {
+  await page.locator('button ::-p-text(Atrasou)').click();
+  await page.locator('[role=timer] ::-p-text(0m 00s)').wait();
+  await see('PROPOR MAIS TEMPO');
+  expect(await page.$$('button:disabled ::-p-text(PROPOR MAIS TEMPO)')).toEqual([]);
+  await page.locator('button ::-p-text(A pizza chegou fria)').click();
+});
+
+test('a text that staff have typed for one dispute doesn’t appear in another one', async () => {
   await press('RECUSAR DISPUTA');
   await element('Motivo da recusa').fill('Saiu quente daqui');
   await page.locator('button ::-p-text(Atrasou)').click();
-  // The deadline has passed, but staff can still answer, because iFood may accept a late answer.
-  await page.locator('[role=timer] ::-p-text(0m 00s)').wait();
   await see('PROPOR MAIS TEMPO');
   await page.locator('button ::-p-text(A pizza chegou fria)').click();
   await press('RECUSAR DISPUTA');
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('');
   await press('Cancelar');
+});
 
+test('staff can propose a refund to the customer, but none above the amount that iFood allows', async () => {
   await press('PROPOR REEMBOLSO');
   await element('Valor da Proposta (R$)').fill('20,01');
   await see('Valor acima do permitido');
@@ -119,7 +133,9 @@ test('staff see the photo of a dispute, propose a refund, and accept the cancell
   await see('Aguardando resposta do cliente');
   const amount = { value: '1590', currency: 'BRL' };
   expect(dispute.answers).toEqual([{ action: 'alternative', body: { type: 'REFUND', metadata: { amount } } }]);
+});
 
+test('after the customer has refused the proposed refund, staff can still accept the cancellation', async () => {
   ifood.orders.settleDispute(dispute.id, 'REJECTED');
   await expect
     .poll(async () => (await lookForNews(), (await ask('ifood:getDispute', 1))?.status))

@@ -85,12 +85,25 @@ test('an order list that was requested before a cancellation doesn’t add the c
   await move(other, 'cancelled');
 });
 
-test('a kitchen screen that gets no events still loads new orders, and shows why a change of status was refused', async () => {
+/** Opens a kitchen display that isn't told about changes, as if its connection for events were broken. */
+async function openWithoutEvents(): Promise<Page> {
   const tablet = await openPage(hub.url);
   await tablet.evaluate(() => (window.desktop!.on = () => () => {}));
   await openKitchen(tablet);
+  return tablet;
+}
+
+test('a kitchen display that gets no events still loads new orders', async () => {
+  const tablet = await openWithoutEvents();
   await see(tablet, 'Nenhum pedido na fila');
   const id = await sell('Risoto');
+  await expect.poll(async () => (await tablet.$$(cardOf(id))).length, { timeout: 15_000 }).toBe(1);
+  await move(id, 'delivered');
+}, 30_000);
+
+test('if staff advance an order that was delivered meanwhile, they see why this is refused', async () => {
+  const id = await sell('Risoto');
+  const tablet = await openWithoutEvents();
   await tablet.locator(cardOf(id)).wait();
   await move(id, 'delivered');
   await tablet.locator(`${cardOf(id)} button`).click();

@@ -109,10 +109,14 @@ const coveredControls = () =>
       .map((control) => control.ariaLabel ?? control.textContent);
   });
 
-test('forty new orders at once show one toast, and toasts never cover a button', async () => {
+test('forty new orders at once show only one toast', async () => {
   await sell(40);
   await see('Novos Pedidos');
   await element('Notificações (1 não lidas)').wait();
+  expect(await page.$$('[data-sonner-toast]')).toHaveLength(1);
+});
+
+test('toasts never cover a button', async () => {
   const message = 'Pedido #92: a impressora da cozinha não respondeu depois de várias tentativas. '.repeat(3);
   for (const [width, path] of [
     [1366, '/orders'],
@@ -218,11 +222,13 @@ test('the search dialog (Ctrl+K) finds and opens a product by keyboard alone', a
   await page.waitForFunction(() => location.hash.startsWith('#/menu'));
 });
 
-test('the header shows the status of each sales channel, and a click on the web menu’s status lets the user pause it', async () => {
+test('a click on a marketplace’s status in the header leads to its settings', async () => {
   await page.locator('header ::-p-text(iFood OFF)').click();
   await element('Ir para Configurações').click();
-  await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');
+  await expect.poll(() => new URL(page.url()).hash, { timeout: 10_000 }).toBe('#/settings?tab=iFood');
+});
 
+test('the header shows whether WhatsApp and the web menu are connected', async () => {
   // In this restaurant, neither WhatsApp nor the web menu is connected.
   await page.waitForSelector('header ::-p-text(Bot Inativo)');
   await page.waitForSelector('header ::-p-text(Cardápio OFF)');
@@ -232,8 +238,11 @@ test('the header shows the status of each sales channel, and a click on the web 
     await page.waitForSelector('aside', { hidden: true });
     await open('/settings');
     await page.waitForSelector(`header ::-p-text(Cardápio ${connected ? 'ON' : 'OFF'})`);
+    expect(await page.$$(`header ::-p-text(Cardápio ${connected ? 'OFF' : 'ON'})`)).toEqual([]);
   }
-  // The web menu can also be paused while its server doesn't answer.
+});
+
+test('staff can pause the web menu in the header, even while its server doesn’t answer', async () => {
   await page.locator('header ::-p-text(Cardápio OFF)').click();
   await see('não está respondendo');
   await answer({});
@@ -267,7 +276,7 @@ test('a page that fails to render is reported once, with its component stack', a
   await see('Portuguesa');
 });
 
-test('answering a guest’s call opens the table with that number, and paying the bill ends the call', async () => {
+test('answering a guest’s call opens the table with that number', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
   await ask('tables:create', { number: 4 });
@@ -284,14 +293,15 @@ test('answering a guest’s call opens the table with that number, and paying th
   await see('Mesa 2');
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('Escape');
+});
 
-  // No waiter has answered this call, but it ends when the guests pay.
+test('a guest’s call that no waiter has answered ends when the guests pay', async () => {
   await send('table:call', { id: 3, tableNumber: 4, type: 'BILL' });
   await see('1 Chamado(s) de Mesa Ativo(s)');
   const items = [{ productId: null, productName: 'Suco', unitPrice: 8, quantity: 1 }];
   await ask('tables:addOrder', { tableNumber: 4, items });
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
-  await page.waitForFunction(() => !document.querySelector('#table-calls'));
+  await expect.poll(() => page.$('#table-calls'), { timeout: 10_000 }).toBeNull();
 });
 
 test('a browser on the network is sent to the PIN sign-in, whatever page it opens', async () => {

@@ -63,16 +63,17 @@ async function readMenu() {
   return menu;
 }
 
-test('a menu can be created, priced, sorted, exported, deleted and imported again', async () => {
-  // A product needs a category. There is none yet, so "Novo Produto" first opens the dialog for a new category.
+const firstCategoryId = async () => (await ask('menu:getCategories'))[0]!.id;
+
+test('while the menu has no category, "Novo Produto" asks for a category first', async () => {
   await press('Novo Produto');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
   await see('Categoria criada com sucesso!');
-  const [{ id: pizzas } = { id: 0 }] = await ask('menu:getCategories');
-  const ingredient = { productType: 'ingredient', manageStock: true, stockUnit: 'kg', costPrice: 8 } as const;
-  await ask('menu:createProduct', { ...ingredient, categoryId: pizzas, name: 'Farinha de trigo', price: 0 });
+  expect(await ask('menu:getCategories')).toMatchObject([{ name: 'Pizzas' }]);
+});
 
+test('saving a new product with a mistake opens the tab with this mistake', async () => {
   await press('Novo Produto');
   await fill('Nome do Produto', 'Margherita');
   await page.locator('input[name=price]').fill('5000');
@@ -82,7 +83,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await element('Obrigatório').click();
   await press('Adicionar Opção');
   await fill('Nome da opção', 'Massa fina');
-  // The option group has no name. If another tab is open when staff save, the tab with this mistake opens.
+  // The mistake is that the option group has no name.
   await page.locator('[role=tab] ::-p-text(Informações Básicas)').click();
   await press('Salvar Produto');
   await see('Nome do grupo obrigatório');
@@ -96,8 +97,12 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Produto');
   await see('Produto criado com sucesso!');
-  await ask('menu:createProduct', { categoryId: pizzas, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
+});
 
+test('a product’s dialog shows the profit margin that results from its recipe', async () => {
+  const ingredient = { productType: 'ingredient', manageStock: true, stockUnit: 'kg', costPrice: 8 } as const;
+  const categoryId = await firstCategoryId();
+  await ask('menu:createProduct', { ...ingredient, categoryId, name: 'Farinha de trigo', price: 0 });
   await page.locator('tr ::-p-text(Margherita)').wait();
   await press('Editar produto');
   await press('Configurar Receita');
@@ -110,7 +115,13 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await see('96.0%');
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
+  expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
+});
 
+test('the quick edit saves the adjusted marketplace prices and the new sequence of the products', async () => {
+  const categoryId = await firstCategoryId();
+  await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
+  await page.locator('tr ::-p-text(Calabresa)').wait();
   // Staff may double-click. The second click must not hit "Cancelar", which appears in the same place.
   await page.locator('::-p-aria([name="Edição Rápida"][role="button"])').click({ count: 2 });
   expect(await findBarriers(page)).toEqual([]);
@@ -121,12 +132,11 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await see('Preços reajustados em memória!');
   await drag('Calabresa', 'Margherita');
   // Another computer adds a product before the new sequence of the products is saved.
-  await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
+  await ask('menu:createProduct', { categoryId, name: 'Napolitana', price: 52 });
   await press('Salvar');
   await see('Alterações salvas e sincronizadas!');
 
-  const menu = await readMenu();
-  expect(menu).toEqual([
+  expect(await readMenu()).toEqual([
     {
       category: 'Pizzas',
       product: { name: 'Calabresa', price: 40, ifoodPrice: 44, ninefoodPrice: 44, costPrice: 0 },
@@ -146,7 +156,10 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
       recipe: [],
     },
   ]);
+}, 30_000);
 
+test('a deleted menu can be imported again from its exported file, without options and recipes', async () => {
+  const menu = await readMenu();
   const file = await ask('menu:exportCatalog');
   await press('Excluir categoria');
   await see('3 produtos e 1 insumo');
@@ -154,9 +167,8 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await see('Selecione uma categoria para ver os produtos');
   expect(await readMenu()).toEqual([]);
   expect(await ask('menu:importCatalog', file)).toEqual({ success: true });
-  // The exported file contains no options and recipes.
   expect(await readMenu()).toEqual(menu.map((dish) => ({ ...dish, groups: [], recipe: [] })));
-}, 60_000);
+});
 
 test('products that the AI reads from photos of a menu are saved after staff have checked them', async () => {
   await press('Importar com IA');
@@ -174,14 +186,18 @@ test('products that the AI reads from photos of a menu are saved after staff hav
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('support staff unlock their tools with ten clicks and a code, and generate missing photos', async () => {
+test('ten clicks and a code unlock the tools of the support staff', async () => {
+  expect(await page.$$('::-p-aria([name="Gerar Imagens IA"])')).toEqual([]);
   await press('Importar com IA');
   const button = await page.waitForSelector('::-p-aria([name="Analisar com IA"][role="button"])');
   const { x, y } = await button!.clickablePoint();
   for (let presses = 0; presses < 10; presses++) await page.mouse.click(x, y);
   await fill('Digite a chave de segurança dinâmica de 6 dígitos:', makeSupportModeKey());
   await press('Confirmar');
+  await element('Gerar Imagens IA').wait();
+});
 
+test('support staff can let the AI generate missing photos of products', async () => {
   await press('Gerar Imagens IA');
   await see('Custo estimado: R$\u00a00,25');
   await press('Gerar Imagens');
@@ -214,10 +230,8 @@ test('a list of a thousand products renders only the visible ones, and scrolls t
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a price typed in the product’s dialog replaces an unsaved price adjustment, and dragged categories keep their new order', async () => {
-  const categories = await ask('menu:getCategories');
-  const [first, second] = categories.map(({ name }) => name);
-  const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;
+test('a price typed in the product’s dialog replaces an unsaved price adjustment', async () => {
+  const pizza = (await ask('menu:getProducts', await firstCategoryId()))[0]!;
   // Give the product a photo with a web URL, as after a restore from the cloud.
   await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });
   await page.reload();
@@ -240,13 +254,18 @@ test('a price typed in the product’s dialog replaces an unsaved price adjustme
   await page.keyboard.type('9900');
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
+  expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
+  // Nothing is left to save, so the adjustment can't replace the typed price later.
+  await page.waitForSelector('::-p-xpath(//button[. = "Salvar" and @disabled])');
+});
 
+test('categories that staff drag to a new place stay there', async () => {
+  const namesOfTwo = async () => (await ask('menu:getCategories')).slice(0, 2).map(({ name }) => name);
+  const [first, second] = await namesOfTwo();
   await press('Edição Rápida');
   await drag(first!, second!);
   await press('Salvar');
-  await see('Alterações salvas e sincronizadas!');
-  expect((await ask('menu:getCategories')).map(({ name }) => name).slice(0, 2)).toEqual([second, first]);
-  expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
+  await expect.poll(namesOfTwo).toEqual([second, first]);
 });
 
 test('leaving the menu page with an unsaved change asks whether to save it', async () => {

@@ -26,7 +26,7 @@ const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).clic
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('the owner pairs one of two stores with 99Food, and leaves confirming orders to 99Food’s tablet', async () => {
+test('an owner who has two stores at 99Food chooses the one to pair with ZarnFood', async () => {
   await press('CONECTAR COM 99FOOD');
   const link = await page.locator('a[href*="/autorizar"]').waitHandle();
   expect(await findBarriers(page)).toEqual([]);
@@ -39,7 +39,9 @@ test('the owner pairs one of two stores with 99Food, and leaves confirming order
   await seeToast(`Loja ${name} conectada com sucesso!`);
   await see('Disponível para receber pedidos');
   expect(await ask('99food:status')).toMatchObject({ connected: true, shopId });
+});
 
+test('if 99Food refuses to let its tablet confirm the orders, staff see the reason and can try again', async () => {
   ninefood.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } }, 1);
   await press('Tablet Oficial (BAPP)');
   await seeToast('Erro ao alterar método de confirmação: Erro 99Food: [7] Indisponível');
@@ -50,13 +52,16 @@ test('the owner pairs one of two stores with 99Food, and leaves confirming order
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('99Food’s menu can be downloaded, and uploaded again with a new dish', async () => {
+test('staff can import 99Food’s menu', async () => {
   ninefood.catalog.fillWithSample();
   await press('Baixar Catálogo');
   await press('Apenas Adicionar / Mesclar Novos Itens');
   await seeToast('Catálogo baixado com sucesso! 2 categorias e 3 produtos importados/atualizados.');
   await see('Nunca sincronizado');
+  expect(await ask('menu:getCategories')).toHaveLength(2);
+});
 
+test('uploading our menu adds a new dish to 99Food’s menu, even if the first attempt has failed', async () => {
   ninefood.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Em manutenção' } });
   const categoryId = (await ask('menu:getCategories')).find(({ name }) => name === 'Lanches')!.id;
   await ask('menu:createProduct', { categoryId, name: 'Misto Quente', price: 12.9 });

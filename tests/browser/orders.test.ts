@@ -65,7 +65,7 @@ test('a pickup order can be moved through all steps on the board and is paid whe
   await page.keyboard.press('Escape');
 });
 
-test('a cancelled order disappears from the board; advancing an order that another window has cancelled shows an error', async () => {
+test('an order that staff cancel disappears from the board', async () => {
   const id = await createOrder({ orderType: 'delivery', paymentStatus: 'paid', paymentMethod: 'pix' });
   await press(`Abrir pedido ${id}`);
   await press('Cancelar Pedido');
@@ -74,14 +74,17 @@ test('a cancelled order disappears from the board; advancing an order that anoth
   await press('Confirmar Cancelamento');
   await isGone(id);
   expect(await stored(id)).toMatchObject({ status: 'cancelled', cancelReason: 'Cliente desistiu' });
+});
 
-  const other = await createOrder({ orderType: 'delivery' });
-  await press(`Abrir pedido ${other}`);
+test('advancing an order that another window has just cancelled shows an error', async () => {
+  const id = await createOrder({ orderType: 'delivery' });
+  await press(`Abrir pedido ${id}`);
   await see('Linha do Tempo');
-  await ask('orders:cancel', { id: other, reason: 'No outro caixa' });
+  await ask('orders:cancel', { id, reason: 'No outro caixa' });
   await page.locator('::-p-xpath(//button[contains(., "Avançar para")])').click();
   await seeToast('O status deste pedido já tinha mudado. Atualize a tela e confira.');
   await see('Linha do Tempo');
+  expect((await stored(id))?.status).toBe('cancelled');
   await page.keyboard.press('Escape');
 });
 
@@ -109,15 +112,27 @@ test('a click on a card that has just moved under the pointer is ignored, but a 
   await isGone(newer);
 });
 
-test('an unpaid delivery order can’t be finished without a payment method, and can’t be paid twice', async () => {
+/** Creates a delivery order that is paid on delivery, and opens the payment dialog that appears when it is delivered. */
+async function openPaymentOnDelivery(): Promise<number> {
   const id = await createOrder({ orderType: 'delivery', status: 'delivering', paymentMethod: 'card_delivery' });
   await press(`Abrir pedido ${id}`);
   await press('Avançar para Entregue');
   await see('Receber Pagamento');
+  return id;
+}
+
+test('an unpaid delivery order can’t be finished without a payment method', async () => {
+  const id = await openPaymentOnDelivery();
   await press('Confirmar Recebimento');
   await seeToast('Escolha a forma de pagamento');
   expect(await stored(id)).toMatchObject({ status: 'delivering', paymentStatus: 'pending' });
+  await page.reload();
+  await ask('orders:cancel', { id, reason: 'Teste' });
+  await isGone(id);
+});
 
+test('an order that was paid meanwhile in another window can’t be paid twice', async () => {
+  const id = await openPaymentOnDelivery();
   await ask('orders:pay', { id, paymentMethod: 'pix' });
   await page.locator('::-p-aria([name="Dinheiro"][role="radio"])').click();
   await press('Confirmar Recebimento');

@@ -35,20 +35,26 @@ async function open(tab: string): Promise<void> {
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a typed postal code fills in the restaurant’s address, and changing one day’s opening hours stores all seven days', async () => {
+test('a typed postal code fills in the restaurant’s address', async () => {
   await ask('restaurant:update', { addressZip: '99999-9999' });
   await open('Restaurante');
   await press('Salvar Dados do Restaurante');
   await seeToast('deve conter 8 dígitos');
   await page.locator('input[name=addressZip]').fill('01310-100');
   await seeToast('Endereço preenchido automaticamente pelo CEP!');
+  await press('Salvar Dados do Restaurante');
+  await seeToast('Configurações do restaurante salvas');
+  const address = { addressZip: '01310100', addressStreet: 'Avenida Paulista', addressState: 'SP' };
+  expect(await ask('restaurant:get')).toMatchObject(address);
+});
+
+test('changing the opening hours of one day stores those of all seven days', async () => {
+  await page.reload(); // closes the last test's toast, which has the same text as the one that this test waits for
   await press('Domingo: aberto');
   await press('Salvar Dados do Restaurante');
   await seeToast('Configurações do restaurante salvas');
-
-  const restaurant = await ask('restaurant:get');
-  expect(restaurant).toMatchObject({ addressZip: '01310100', addressStreet: 'Avenida Paulista', addressState: 'SP' });
-  const hours = JSON.parse(restaurant!.openingHours) as Record<string, { active: boolean }>;
+  const { openingHours } = (await ask('restaurant:get'))!;
+  const hours = JSON.parse(openingHours) as Record<string, { active: boolean }>;
   expect(Object.keys(hours)).toHaveLength(7);
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
@@ -77,7 +83,9 @@ test('choosing delivery fees by district keeps the fixed fee, the fees by distan
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
-test('a new team member can sign in with their PIN until they are set to inactive, and can be removed', async () => {
+const signInAsRui = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
+
+test('a new team member can sign in with their PIN', async () => {
   const fill = (field: string, text: string) => page.locator(`::-p-aria([name="${field}"][role="textbox"])`).fill(text);
   await open('Equipe & Comanda');
   await press('Adicionar Usuário');
@@ -87,17 +95,20 @@ test('a new team member can sign in with their PIN until they are set to inactiv
   await fill('PIN de Acesso', '4321');
   await press('Salvar Acesso');
   await seeToast('Membro adicionado');
-  const signIn = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
-  expect(await signIn()).toMatchObject({ success: true, user: { name: 'Rui' } });
+  expect(await signInAsRui()).toMatchObject({ success: true, user: { name: 'Rui' } });
+});
 
+test('a team member who is set to inactive can’t sign in any more', async () => {
   await press('Editar Rui');
   expect(await findBarriers(page)).toEqual([]);
   await press('Status');
   await press('Inativo');
   await press('Salvar Acesso');
   await seeToast('Membro da equipe atualizado');
-  expect(await signIn()).toMatchObject({ success: false });
+  expect(await signInAsRui()).toMatchObject({ success: false });
+});
 
+test('a team member can be removed', async () => {
   await press('Remover Rui');
   await page.locator('[role=alertdialog], [role=dialog]').wait();
   await press('Remover');
@@ -121,9 +132,14 @@ test('settings for printing and notifications are saved as soon as they are swit
   });
 });
 
-test('a new backup appears in the list, and is deleted only after a confirmation', async () => {
+test('a new backup appears in the list', async () => {
   await open('Backup e Manutenção');
   await press('Fazer Cópia Agora');
+  await page.locator('::-p-aria([name="Remover backup"])').wait();
+  expect(await ask('backup:list')).toHaveLength(1);
+});
+
+test('a backup is deleted only after a confirmation', async () => {
   await press('Remover backup');
   await press('Cancelar');
   expect(await ask('backup:list')).toHaveLength(1);

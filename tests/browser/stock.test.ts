@@ -82,7 +82,7 @@ const INVOICE = invoiceXml({
   ],
 });
 
-test('an imported invoice becomes a purchase order, whose goods are received in two parts', async () => {
+test('if the goods of an imported invoice arrive in two parts, each part is added to the stock when it arrives', async () => {
   await see('Itens Controlados');
   expect(await findBarriers(page)).toEqual([]);
   await openTab('Compras & Fornecedores');
@@ -182,7 +182,7 @@ test('the list of movements and its CSV file show what has changed the stock, an
   expect(exported[2]).toContain(',Cola lata,Venda Direta,21,-1,20,un,2.4375,Sistema,');
 });
 
-test('a product that runs low is ordered from its preferred supplier, and Escape doesn’t discard an edited purchase order', async () => {
+test('staff can order a product that runs low from its preferred supplier', async () => {
   await ask('menu:updateProduct', { id: cola.id, minStockThreshold: 20 });
   await openTab('Compras & Fornecedores');
   await press('Reposição Inteligente');
@@ -201,8 +201,9 @@ test('a product that runs low is ordered from its preferred supplier, and Escape
     supplier: { name: 'Atacado P&B Ltda' },
     items: [{ itemName: 'Cola lata', quantityOrdered: 48, unitCost: 2.4375 }],
   });
+});
 
-  // Escape must neither clear the chosen supplier nor close the dialog with the unsaved note.
+test('Escape neither closes an edited purchase order nor clears its supplier', async () => {
   await press('Editar');
   await (await named('Notas / Instruções de Compra', 'textbox')).click();
   await type('Urgente');

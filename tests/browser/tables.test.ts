@@ -160,8 +160,7 @@ test('while the register is closed, a table’s order is refused, and it can be 
   expect(await ask('tables:getOrders', 3)).toMatchObject([{ total: 6.5 }]);
 }, 30_000);
 
-test('tables can be renamed, moved on the map and printed as QR cards', { timeout: 30_000 }, async () => {
-  await ask('tables:addOrder', { tableNumber: 2, items: [PIZZA] });
+test('a new table can be renamed', async () => {
   await open('/settings?tab=Mesas');
   await press('Adicionar Mesa');
   await press('Editar mesa 13');
@@ -170,10 +169,17 @@ test('tables can be renamed, moved on the map and printed as QR cards', { timeou
   expect(await findBarriers(page)).toEqual([]);
   await type('Enter');
   await see('Varanda');
+});
+
+test('a table with open orders can’t be removed', async () => {
+  await ask('tables:addOrder', { tableNumber: 2, items: [PIZZA] });
   await page.$$eval('[aria-label=Remover]', ([, second]) => (second as HTMLElement).click());
   await page.locator('[role=dialog] ::-p-aria([name="Remover"])').click();
   await see('Mesa possui pedidos abertos');
+  expect((await ask('tables:list')).map(({ number }) => number)).toContain(2);
+});
 
+test('the QR cards of the chosen tables are saved as pictures in a ZIP file', async () => {
   await press('Gerar QR Codes');
   await press('Nenhuma');
   await press('13');
@@ -189,7 +195,9 @@ test('tables can be renamed, moved on the map and printed as QR cards', { timeou
   );
   await press('Gerar e Baixar 1 Imagens (ZIP)');
   expect(await archive).toContain('Totens_Mesas_10x15cm/Mesa_13.png');
+}, 30_000);
 
+test('a table that staff drag on the map stays at its new place', async () => {
   await open('/tables');
   await control('Mapa').click();
   await press('Editar Layout');

@@ -140,7 +140,7 @@ test('saving a dish’s description keeps the price and the options that another
   });
 });
 
-test('an open delivery sale shows the customer’s new address at once, and asks for another customer if they are deleted', async () => {
+test('an open delivery sale shows at once that another window has changed the customer’s address', async () => {
   const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
   const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
   await open('#/pos?type=delivery');
@@ -149,6 +149,11 @@ test('an open delivery sale shows the customer’s new address at once, and asks
   await see('Rua Velha');
   await ask('customers:update', { id, addresses: JSON.stringify([current]) });
   await see('Rua Nova');
-  await ask('customers:delete', id);
+  expect(await page.$$('::-p-text(Rua Velha)')).toEqual([]);
+});
+
+test('an open delivery sale asks for another customer if another window deletes the chosen one', async () => {
+  const [customer] = (await ask('customers:list', { search: 'Bia' })).data;
+  await ask('customers:delete', customer!.id);
   expect(await page.waitForSelector('::-p-aria([name="Cliente para Entrega"][role="textbox"])')).toBeTruthy();
 });

@@ -25,7 +25,7 @@ const press = (name: string) => element(name).click();
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a new coupon is on the web menu at once, and a second one with the same code is refused', async () => {
+test('a new coupon is on the web menu at once', async () => {
   await see(`/cardapio/${central.accounts[0]!.slug}`);
   await press('Novo Cupom');
   await element('Código do Cupom').fill('promo 10');
@@ -35,27 +35,37 @@ test('a new coupon is on the web menu at once, and a second one with the same co
   expect(JSON.parse(central.webMenu.catalogue!.couponsJson!)).toMatchObject([
     { code: 'PROMO10', value: 10, active: true },
   ]);
+});
 
+test('a second coupon with the same code is refused', async () => {
   await press('Novo Cupom');
   await element('Código do Cupom').fill('PROMO10');
   await press('Salvar e Ativar Cupom');
   await seeToast('Já existe um cupom cadastrado com este código!');
   expect(await findBarriers(page)).toEqual([]);
   await press('Cancelar');
-
-  await press('Ativo');
-  await see('0 de 1 ativos');
 });
 
-test('a scheduled promotion needs a start time, and is saved with its coupon', async () => {
+test('a coupon can be switched off and on again', async () => {
+  await press('Ativo');
+  await see('0 de 1 ativos');
+  expect(await ask('digitalMenu:getCoupons')).toMatchObject([{ active: false }]);
   await press('Inativo');
   await see('1 de 1 ativos');
+  expect(await ask('digitalMenu:getCoupons')).toMatchObject([{ active: true }]);
+});
+
+test('a scheduled promotion can’t be saved without a start time', async () => {
   await press('Nova Notificação');
   await element('Título da Notificação / Promoção').fill('Sexta da pizza');
   await element('Mensagem / Detalhes').fill('Dez por cento a menos');
   await press('Agendada');
   await press('Criar Notificação');
   await seeToast('Informe a data e hora de agendamento');
+  expect(await ask('digitalMenu:getNotifications')).toEqual([]);
+});
+
+test('a scheduled promotion is saved with its start time and its coupon', async () => {
   // The value is set by script, because the browser's date field has separate parts, in an order that depends on its
   // language.
   await page.$eval('input[type=datetime-local]', (input) => {
