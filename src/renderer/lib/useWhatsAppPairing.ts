@@ -64,7 +64,6 @@ export function useWhatsAppPairing() {
   return { ...pairing, failed, starting, start, reload };
 }
 
-/** Asks the back end for the connection's status and its QR code. Undefined if the status is unknown at the moment. */
 async function readPairing(invoke: IpcClient['invoke'], last: Pairing | undefined): Promise<Pairing | undefined> {
   try {
     const access = await invoke(IpcChannel.ZARNZAP_GET_TOKEN);

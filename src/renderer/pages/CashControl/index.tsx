@@ -17,7 +17,6 @@ export function CashControlPage() {
   const orders = useRequest(IpcChannel.CASH_SESSION_ORDERS, sessionId ? [{ sessionId }] : null);
 
   const reloadSession = () => Promise.all([details.reload(), orders.reload()]);
-  /** Shows a session. Clicking the session that is already shown reloads it. */
   function choose(id: number) {
     if (id === sessionId) void reloadSession();
     else setChosen(id);

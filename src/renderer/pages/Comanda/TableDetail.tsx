@@ -31,7 +31,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
   const cards = [isCleaning, ...orders.map(({ id }) => id)].join();
-  // An order that appears or disappears moves the other cards, so presses are ignored for a moment.
+  // When a card appears or disappears, the other cards move, so presses are ignored for a moment.
   useLayoutEffect(() => markAsMoved(list.current), [cards]);
 
   async function send(call: Call, of: number, done: string) {
@@ -46,7 +46,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   function addOrder() {
-    // Only warns if the register is closed: the waiter can already write the order down while somebody opens it.
+    // A closed register doesn't stop the waiter, who can already write the order down while somebody opens it.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
     go(
       menuPath(tableNumber),

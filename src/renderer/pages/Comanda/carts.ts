@@ -23,7 +23,7 @@ interface Order {
   lines: CartLine[];
   /**
    * The ids of the open orders that the guests had when the waiter began this one. If those orders belong to another
-   * table now, the guests have moved there. If missing, the order is for the guests who sit at the table now.
+   * table now, the guests have moved there.
    */
   bill?: number[];
   /**
@@ -41,8 +41,7 @@ interface Order {
  * - `filling`: the waiter is choosing dishes. The cart is discarded when the waiter leaves the table's menu.
  * - `sending`: the waiter has sent the order, and the restaurant's computer hasn't answered yet. The order can't be
  *   changed, and is sent again when the connection is back.
- * - `onHold`: the order was refused, its guests have moved to another table, or the waiter stopped it. `refusal` tells
- *   the waiter which. The waiter then sends the order again, discards it, or changes it: that makes it `filling` again.
+ * - `onHold`: the order isn't sent until the waiter has checked it. `refusal` is the message that tells the waiter why.
  */
 export type Cart = Order &
   (
@@ -88,13 +87,11 @@ function withState(cart: object): Cart {
 /** The carts of this phone. localStorage keeps a copy, so that a reload of the page loses no order. */
 export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 
-/**
- * The carts as localStorage has them, because another tab may have sent or changed some. A cart that is being filled in
- * this tab stays, even if it isn't stored any more: another tab discards all carts whose menu isn't open in that tab.
- */
+/** Reads the carts from localStorage, because another tab may have sent or changed some. */
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
+  // Another tab may have deleted a cart from localStorage that is still being filled in this tab. Keep it.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
@@ -154,7 +151,7 @@ export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests')
   void deliver(tableNumber);
 }
 
-/** Stops sending, so that the waiter can correct the order. */
+/** Puts an order on hold, so that the waiter can correct it. The kitchen may have received it already. */
 export const stopSending = (tableNumber: number): void => putOnHold(tableNumber, MAY_HAVE_ARRIVED);
 
 export const discardCart = (tableNumber: number): void => storeCart(tableNumber, undefined);
@@ -222,12 +219,10 @@ async function deliver(tableNumber: number): Promise<void> {
   }
 }
 
-/**
- * Warns the waiter that an order has reached the kitchen, although they had stopped it and then changed or discarded
- * it. If there is a changed order, it is put on hold until the waiter decides whether to send it, too.
- */
+/** Warns the waiter that the kitchen has received an order which they had stopped and then changed or discarded. */
 function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latestCarts()[tableNumber];
+  // The waiter must check the new order before it is sent, because it may repeat dishes that the kitchen already has.
   if (cart && cart.state !== 'sending') {
     storeCart(tableNumber, { state: 'onHold', ...guestsOf(cart), lines: cart.lines, refusal: HAS_ARRIVED });
   }

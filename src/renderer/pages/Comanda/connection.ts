@@ -10,8 +10,8 @@ const RETRY_AFTER_MS = 3000;
 export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
 
 /**
- * Calls `callback` whenever the restaurant's computer can be reached again, and whenever the waiter turns the phone's
- * screen on. The returned function ends this.
+ * Calls `callback` whenever the restaurant's computer can be reached again, and whenever this page becomes visible
+ * again. The returned function ends this.
  */
 export function onReturn(callback: () => void): () => void {
   const stop = useConnection.subscribe((now, before) => {

@@ -28,7 +28,10 @@ interface Entry {
   trail: string[];
   /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;
-  /** Only stored with a table's menu: the ids of the guests' open orders that the waiter saw on the table's page. */
+  /**
+   * Only stored with a table's menu: the ids of the guests' open orders. They are sent with a new order, to find out
+   * whether the guests have moved to another table.
+   */
   bill?: number[];
 }
 
@@ -72,7 +75,7 @@ export function askForPin(): void {
   if (placeAt(currentPath()).page !== 'login') replace(LOGIN, { ...entry(), wanted: currentPath() });
 }
 
-/** Opens the sign-in page after signing out. The next waiter then begins with the tables. */
+/** Opens the sign-in page after signing out. No `wanted` page is stored, so the next waiter begins with the tables. */
 export const leave = (): void => replace(LOGIN, { trail: [] });
 
 /** After the sign-in, opens the page that needed it, or the tables. */

@@ -15,7 +15,7 @@ export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'pay
   /** Null until it is known whether the order is delivered or picked up. */
   orderType: OrderDraft['orderType'] | null;
   subtotal: number;
-  /** Null if the order isn't delivered or its cart is empty. 0 if the delivery is free. */
+  /** Null if no delivery fee applies, for example to a pickup. 0 if the delivery is free. */
   deliveryFee: number | null;
   total: number;
 }

@@ -90,6 +90,6 @@ export function formatAge(lastMessageAt: string | null, now: Date): string {
   if (!lastMessageAt) return 'Sem data';
   const date = parseDbDate(lastMessageAt);
   if (!date) return 'Data inválida';
-  // `now` is the time of the last redraw. A newer message would otherwise seem to come from the future.
+  // `now` is up to 30 seconds old, so a new message may be later. `Math.max` then makes its age 0 instead of negative.
   return formatDistance(date, Math.max(now.getTime(), date.getTime()), { locale: ptBR, addSuffix: true });
 }

@@ -9,9 +9,7 @@ import { CustomerSidebar } from './components/CustomerSidebar';
 import { MiniPOS } from './components/MiniPOS';
 import { useChatDesk } from './useChatDesk';
 
-/**
- * The WhatsApp chats: staff read what the AI attendant writes, answer customers themselves and sell beside the chat.
- */
+/** The chats with customers. Staff read what the AI attendant writes, answer themselves, and sell beside the chat. */
 export default function ConversationsPage() {
   useChatDesk();
   const conversation = useConversationStore(({ conversations, selectedConversationId }) =>

@@ -94,7 +94,7 @@ export default function CustomersPage() {
     setFilter(change.filter ?? filter);
     setPage(1);
   }
-  // The program's search and the notice of birthdays link to this page with a search or a filter in the URL. Apply it.
+  // Apply the search or filter in the URL. For example, the notice of birthdays opens this page with a filter.
   useLinkedQuery((query) =>
     show({ search: query.get('search') ?? undefined, filter: query.get('filter') ?? undefined }),
   );

@@ -18,7 +18,7 @@ export const DISPUTE_STATUS_LABELS: Labels = {
   UNKNOWN: 'Encerrado',
 };
 
-/** Short labels for the list. They say who must act next, or how the dispute ended. */
+/** The shorter labels of the same statuses, for the list of disputes. */
 export const DISPUTE_STATUS_BADGES: Readonly<Record<string, { label: string; tone: Tone }>> = {
   PENDING: { label: 'Aguardando Você', tone: 'warning' },
   ACCEPTED: { label: 'Aceito e Concluído', tone: 'success' },
@@ -51,7 +51,7 @@ export const DISPUTE_ACTION_SHORT_LABELS: Labels = {
   UNKNOWN: 'Disputa',
 };
 
-/** iFood's types of disputes, which say at what point of the order the customer complained. */
+/** The types of iFood's disputes, which iFood calls "handshakes". */
 export const DISPUTE_HANDSHAKE_TYPE_LABELS: Labels = {
   AFTER_DELIVERY: 'Após Entrega',
   DELAY: 'Atraso na Entrega',

@@ -14,10 +14,7 @@ export default function DisputesPage() {
   const { disputes, refresh, ...reading } = useDisputes();
   const [search, setSearch] = useState('');
   const [isHistory, setIsHistory] = useState(false);
-  /**
-   * The id of the dispute that is open. Null: staff have closed it. Undefined: none was chosen yet, so the first one
-   * opens by itself.
-   */
+  /** The id of the open dispute. Null if none is open. While undefined, the page may open the first one by itself. */
   const [chosenId, setChosenId] = useState<number | null>();
   const now = useNow();
 
@@ -27,8 +24,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // Once the list is empty, the next new dispute opens by itself. While other disputes are listed, none opens in place
-  // of a settled one, because staff might press a button that now belongs to the wrong dispute.
+  // Once the list is empty, let the next new dispute open by itself. Don't do this earlier: if another dispute took the
+  // place of a settled one, staff might press a button for the wrong dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

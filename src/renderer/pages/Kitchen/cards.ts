@@ -34,7 +34,7 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /** How long ago the order came, "há 12 minutos", or when a scheduled order is due, "em 5 horas". */
+  /** How long ago the order came, "há 12 minutos". If it is scheduled for later: when it is due, "em 5 horas". */
   waitingTime: string;
 }
 

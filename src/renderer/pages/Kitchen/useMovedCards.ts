@@ -2,8 +2,8 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` holds
- * one text for each card, with the order's id and status.
+ * Ignores presses for a moment where another order or another status has just appeared, because the cook may have aimed
+ * at the button that was there before. `cards` holds one text for each card, with the order's id and status.
  */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);

@@ -3,8 +3,8 @@ import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
 
 /**
- * The results of a sign-in after which the owner is asked whether this computer's menu may replace the one in the
- * cloud. The restaurant isn't connected to its cloud account until the owner has answered.
+ * The results of a sign-in after which the owner must decide what happens to the menu in the cloud. Until then, the
+ * restaurant isn't connected to its cloud account.
  */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
 

@@ -19,7 +19,7 @@ export interface PriceAdjustment {
   /** 'equalize' copies the source's price to the targets. 'adjust' also adds or subtracts `value`. */
   mode: 'adjust' | 'equalize';
   source: SalesChannel;
-  /** The channels that get the new price, in the order in which they were chosen. */
+  /** The channels that get the new price. */
   targets: SalesChannel[];
   direction: 'increase' | 'decrease';
   format: 'percentage' | 'fixed';
@@ -46,7 +46,7 @@ export function adjustPrice(base: number, { mode, direction, format, value }: Pr
   return Math.max(0, roundToCents(direction === 'increase' ? base + change : base - change));
 }
 
-/** Returns the price fields of a product that change, with the new price for each target channel. */
+/** Returns the edit that gives the product the same new price in all target channels. */
 export function adjustProduct(prices: Prices, adjustment: PriceAdjustment): QuickEdit {
   const price = adjustPrice(priceAt(adjustment.source, prices), adjustment);
   return Object.fromEntries(adjustment.targets.map((channel) => [PRICE_FIELDS[channel], price]));

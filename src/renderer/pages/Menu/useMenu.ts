@@ -11,7 +11,8 @@ const LIVE = { reloadOn: ['menu:updated'] } as const;
  */
 export function useMenu() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], LIVE);
-  // Undefined until the categories are loaded: then the first one is selected. Null if the selected one was deleted.
+  // Undefined: the page selects the first category by itself. Null: staff must choose one, because the selected one was
+  // deleted.
   const [selectedId, setSelectedId] = useState<number | null>();
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null, LIVE);
   const { reload: reloadCategories } = categories;

@@ -7,7 +7,9 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { showError, showSuccess } from '../../components/Menu/notices';
 import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
 
-/** The quick-edit mode of the menu page, with its buttons "Salvar" and "Cancelar". */
+/**
+ * The menu page's quick-edit mode: staff edit many products directly in the list, and then save all changes at once.
+ */
 export function useQuickEdits(reload: () => Promise<void>) {
   const { invoke } = useIpc();
   const hasPendingChanges = useQuickEditStore(hasEdits);

@@ -9,10 +9,12 @@ export interface Account {
   confirmPassword: string;
 }
 
-/** False while one of the fields is still empty, so that no error is shown too early. */
+/**
+ * True if a password or PIN differs from its confirmation. False while one of the two is empty, so that no error is
+ * shown too early.
+ */
 export const differ = (first: string, second: string): boolean => first !== '' && second !== '' && first !== second;
 
-/** Returns a message about the first missing or wrong field, or undefined if the owner can continue. */
 export function findAccountProblem({ isRegister, name, email, password, confirmPassword }: Account) {
   if (isRegister && !(name && email && password && confirmPassword)) return 'Preencha todos os campos da conta';
   if (!email || !password) return 'Preencha e-mail e senha';
@@ -23,7 +25,6 @@ export function findAccountProblem({ isRegister, name, email, password, confirmP
   return undefined;
 }
 
-/** Returns what is missing or wrong in the PIN, or undefined if it can be stored. */
 export function findPinProblem(pin: string, confirmation: string) {
   if (!pin || !confirmation) return 'Preencha os campos de PIN';
   if (pin.length < 6) return 'O PIN deve conter no mínimo 6 números';

@@ -152,7 +152,8 @@ export default function OrdersPage() {
         <QuestionDialog
           question={question}
           actions={actions}
-          // Close only this question's dialog. By the time its request is done, another one may be open.
+          // The dialog for the delivery code closes after the code was checked. If staff have opened another dialog by
+          // then, that one must stay open.
           onClose={() => setQuestion((open) => (open === question ? null : open))}
         />
       )}

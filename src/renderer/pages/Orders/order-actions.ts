@@ -60,10 +60,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     }
   }
 
-  /**
-   * Reloads an order before its payment. If it was already paid on another computer, says so, closes its dialogs and
-   * returns null.
-   */
+  /** Reloads an order before its payment. Returns null if the order is already paid or doesn't exist any more. */
   async function readUnpaid(order: ShownOrder): Promise<ShownOrder | null> {
     const current = await read(order);
     if (current?.paymentStatus !== 'paid') return current;
@@ -129,10 +126,10 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     }
 
     if (!(await readUnpaid(order))) return;
-    // Send the order's own service fee. The dialog doesn't know it, because `billOf` included it in the goods.
+    // Send the order's own service fee. `payment.serviceFee` is 0, because the dialog adds no fee to existing orders.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
-    // The payment may have been refused because the order's total has changed. Ask again with the current total.
+    // The payment may have been refused because the order's total has changed. `askPayment` reloads the order first.
     if (!isPaid) return askPayment(order);
     ask(null);
     updateDetails(order.id, null);

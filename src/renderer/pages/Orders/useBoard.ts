@@ -4,7 +4,10 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { useCallback, useEffect, useRef } from 'react';
 
-/** Browsers on the restaurant's network receive no events, so they reload the data at this interval. */
+/**
+ * The orders are also reloaded at this interval, because the board can be opened in a browser on another computer,
+ * which receives no events.
+ */
 const REFRESH_MS = 30_000;
 /** More open orders than any restaurant has, so the board is always complete. */
 const MOST_ORDERS = 2_000;

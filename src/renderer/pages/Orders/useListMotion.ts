@@ -15,10 +15,7 @@ interface Place {
 
 type Places = Map<string, Place>;
 
-/**
- * Animates changes in a list of cards: new cards fade in, removed ones fade out, and the others slide to their new
- * positions. If the list is scrolled, the cards in view stay where they are.
- */
+/** Animates a list of cards: new cards fade in, removed ones fade out, and the others slide to their new places. */
 export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly number[]): void {
   const places = useRef<Places | null>(null);
   const order = ids.join();

@@ -49,14 +49,14 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
 
-  // Keep the chosen customer's data up to date, because the address may change while the sale is open. It is also
-  // loaded at the start, because staff may have continued a sale that they had left earlier.
+  // Keep the chosen customer's data up to date, because the address may change while the sale is open.
   const customerId = sale.customer?.id;
   useEffect(() => {
     if (!customerId) return undefined;
     const showCustomer = (customer: Customer | null = null) =>
       change((last) => (last.customer?.id === customerId ? { customer } : {}));
     const read = () => void invoke(IpcChannel.CUSTOMERS_GET, customerId).then(showCustomer).catch(console.error);
+    // If staff have recovered a sale that they had left, its customer data may be old.
     read();
     return on('customers:updated', ({ id }) => {
       if (id === customerId) read();
@@ -78,8 +78,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // If staff send a sale again, because the response got lost, it must have the same id, or it would be recorded
-    // twice. So the id doesn't depend on the menu's prices or the customer's name, which may change in the meantime.
+    // If the response gets lost and staff send the sale again, it must have the same id, or it would be recorded twice.
+    // `idOf` returns the same id for the same data. So use `enteredSale`, which keeps its prices if the menu changes.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

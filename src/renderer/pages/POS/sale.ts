@@ -6,7 +6,6 @@ import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { amountDue, linesTotal } from '@shared/utils/order-totals';
 
-/** The input for a sale: the cart, the customer and the discount. */
 export interface Sale {
   orderType: 'pickup' | 'delivery' | 'table';
   tableNumber: number | null;

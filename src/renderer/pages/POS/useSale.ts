@@ -5,12 +5,9 @@ import { useLocation, useNavigate } from 'react-router';
 
 import type { Sale } from './sale';
 
-/**
- * A sale, and the function that returns its request id. The function returns the same id for the same sale, so that a
- * sale that is recovered and sent again is recorded only once.
- */
 interface Cart {
   sale: Sale;
+  /** Returns the sale's request id. An unchanged sale keeps its id, so it is recorded only once if it is sent again. */
   idOf: ReturnType<typeof requestIds>;
 }
 
@@ -38,8 +35,7 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // If staff have started another sale in the meantime, the recovered sale replaces it. A message then offers to
-        // recover the other sale.
+        // `recovery` is part of the page's React key, so the sale screen starts again, with the recovered sale.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };

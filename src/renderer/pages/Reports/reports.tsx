@@ -42,7 +42,6 @@ interface Report {
   read: (tools: ReportTools, period: ReportPeriod) => Promise<ReactNode>;
 }
 
-/** The reports, in the order of their tabs. */
 export const REPORTS: Readonly<Record<ReportType, Report>> = {
   resumo: {
     label: 'Hoje',

@@ -33,8 +33,8 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // Prefill cash with the sum that the cashier counted. Prefill card and Pix with the expected sums, because the
-    // cashier only copied these from elsewhere, such as the card terminal, and may have made a mistake.
+    // Cash starts with the sum that the cashier counted. Card and Pix payments can't be counted like notes and coins,
+    // so they start with the sums that ZarnFood has recorded.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });

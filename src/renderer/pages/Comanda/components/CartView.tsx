@@ -43,9 +43,9 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </ul>
       </main>
       {/*
-       * The buttons ignore presses for a moment after the cart opens. The menu's button "Ver Sacola" was in this place,
-       * and a double press on it must not send the order. The buttons also change when the guests move to another
-       * table. The `key` then mounts the footer again, so that `markAsMoved` is called again.
+       * `markAsMoved` makes these buttons ignore presses for a moment, or else a double press on the menu's button "Ver
+       * Sacola" would send the order. The `key` repeats this when the guests move to another table, because the buttons
+       * change then.
        */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (

@@ -6,9 +6,7 @@ import { PressableIcon } from './PressableIcon';
 interface HeaderProps {
   title: string;
   onBack: () => void;
-  /** Shown under the title. */
   status?: ReactNode;
-  /** Shown at the right end. */
   children?: ReactNode;
 }
 

@@ -27,12 +27,12 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // When the waiter serves the order, its button becomes invisible but keeps its place. If the card changed its height,
-  // the button of the next order would move under the waiter's finger. For the same reason, the card's header always
-  // has room for a status in two lines.
+  // True if the card had a button when it appeared. After the order is served, the button is invisible but keeps its
+  // place, or else the next order's button would move under the waiter's finger.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
+      {/* `min-h-14` has room for a status in two lines, so that a longer status doesn't move the buttons below. */}
       <header className="flex min-h-14 items-center gap-2.5 px-4 pt-3">
         <h2 className="text-lg font-bold">#{id}</h2>
         <p className={`tinted rounded-full border px-2.5 text-sm font-bold ${statusLook(status)}`}>

@@ -39,8 +39,7 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
   const { ai_bot_name: name, ai_bot_personalities: traits, ai_bot_description: notes } = values;
 
   const [saving, save] = usePending(async () => {
-    // Until a name is stored, this field shows "João", but the attendant calls itself "Atendente Virtual". So the first
-    // save stores the shown name, even if it wasn't edited.
+    // If no name is stored yet, store the suggested one, even if staff haven't edited it.
     const persona = config.ai_bot_name ? changes : { ...changes, ai_bot_name: name };
     if (!(await orToast(invoke(IpcChannel.AI_UPDATE_CONFIG, persona), 'Erro ao salvar'))) return;
     toast.success('Configurações salvas com sucesso!');

@@ -29,7 +29,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
   const { badge, tone } = lookOf(status, isAttendantOn);
   const isWithStaff = status === 'active' || status === 'transferred';
 
-  /** Hides the buttons' icons in a narrow window, because a transferred chat has three buttons. */
+  // A transferred chat has three buttons. In a narrow window, they only fit without their icons.
   const compact = status === 'transferred' && '@max-2xl:[&_svg]:hidden';
 
   const change = (action: (id: number) => Promise<void>) => () =>

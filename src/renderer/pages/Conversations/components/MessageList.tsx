@@ -9,7 +9,7 @@ import { Fragment, type Ref, useEffect, useRef, useState } from 'react';
 import { MessageBubble } from './MessageBubble';
 import { OutgoingBubble } from './OutgoingBubble';
 
-/** If the list is scrolled up by more than this, staff are reading older messages, and it must not jump to the end. */
+/** If staff have scrolled up by more than this, they are reading older messages. */
 const READING_PX = 80;
 
 /**
@@ -51,7 +51,7 @@ export function MessageList({ conversationId }: { conversationId: number }) {
 
   return (
     <div className="bg-canvas relative min-h-0 flex-1">
-      {/* `flex-col-reverse` makes the list open scrolled down to its end, and stay there while pictures load. */}
+      {/* With `flex-col-reverse`, the list opens at its end. `scrollTop` is 0 there, and negative further up. */}
       <div
         ref={frame}
         onScroll={onScroll}

@@ -24,9 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * For each chat's id, the function that returns the request id of its sale. It returns the same id if staff send the
- * same sale again, so that the order isn't placed twice. It is stored outside the component, or it would be lost when
- * staff open another chat.
+ * By chat id: the function that creates the request ids of the chat's sales. It is kept while staff look at other
+ * chats, so that a sale that is sent again has the same request id, and the order isn't placed twice.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 

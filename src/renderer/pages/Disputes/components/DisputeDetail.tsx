@@ -125,13 +125,11 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
   );
 }
 
-/**
- * Marks a finished dispute as read as soon as it is shown. Staff must press a button for that only if marking has
- * failed, or if the customer replied (ALTERNATIVE_REPLIED) and nobody answered before the deadline.
- */
+/** The button that marks a finished dispute as read. Most disputes are marked automatically when they are shown. */
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
+  // In this status, staff have missed the dispute's deadline. It stays unread until they press the button.
   const [needsHand, setNeedsHand] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

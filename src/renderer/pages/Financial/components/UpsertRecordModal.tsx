@@ -113,7 +113,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
             <Select
               value={status}
               onChange={(value) => change({ status: value })}
-              // Staff can choose only the first two statuses. Another one is offered only if the record already has it.
+              // Staff choose between "Pendente" and "Efetivado". A record with another status can also keep that one.
               options={STATUSES.filter(({ value }, index) => index < 2 || value === initialData?.status)}
             />
           </Field>

@@ -80,8 +80,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * On a card longer than the screen, the button sticks to the screen's lower edge, but it can't move into this
-       * element's padding. The list's negative margin puts the first dish there, so the button never covers that dish.
+       * On a long card, the `sticky` button below stays at the lower edge of the screen, on top of the dishes. `pt-24`
+       * and `-mt-24` protect the first dish: a sticky button never moves into the padding of its parent.
        */}
       <div className="pt-24">
         {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}

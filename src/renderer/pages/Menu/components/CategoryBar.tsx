@@ -20,7 +20,6 @@ interface CategoryBarProps {
   onGenerateImages?: () => unknown;
 }
 
-/** Shows the selected category, with buttons to change its products. */
 export function CategoryBar({ category, selectedCount, busy, onSetActive, ...rest }: CategoryBarProps) {
   const { name, active } = category;
   const hasSelection = selectedCount > 0 && !rest.quickEditing.isQuickEditMode;

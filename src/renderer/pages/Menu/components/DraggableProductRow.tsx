@@ -105,8 +105,7 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               />
             </div>
           ) : (
-            // The row has room for three lines. A long name may also take the description's line, because the sizes of
-            // a pizza differ only in the last word of the name.
+            // A long name may take three lines and hide the description, because its last word may be the pizza's size.
             <div className="min-w-0 overflow-hidden @md:max-h-15">
               <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}

@@ -56,7 +56,6 @@ interface OptionPictureProps {
   onChange: (imagePath: string) => void;
 }
 
-/** The small picture of an option or, if there is none, a button to choose one. */
 export function OptionPicture({ imagePath, onChange }: OptionPictureProps) {
   const pick = useImagePicker(onChange);
   if (imagePath) {

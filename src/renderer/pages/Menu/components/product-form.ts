@@ -19,7 +19,6 @@ export const STOCK_UNITS = [
   { value: 'pct', label: 'Pacote (pct)' },
 ];
 
-/** The values of the product form. No field is missing, unlike in a request. */
 export type ProductFields = Required<ProductFormValues>;
 export type ProductFormState = UseFormReturn<ProductFields>;
 export type ProductControl = ProductFormState['control'];

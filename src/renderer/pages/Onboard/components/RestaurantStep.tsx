@@ -25,8 +25,8 @@ interface Profile {
 }
 
 /**
- * Returns the form's initial values. If the owner signed in to an existing account in the first step, the restaurant's
- * details were copied from the cloud then. Otherwise most fields are empty.
+ * Returns the form's initial values. If the owner has signed in to an existing cloud account, `stored` already has the
+ * restaurant's details from there.
  */
 const readProfile = (stored: Restaurant | undefined): Profile => ({
   name: stored?.name ?? '',

@@ -112,7 +112,7 @@ function WaitingTime({ createdAt }: { createdAt: string }) {
   const minutes = minutesSinceCreation(createdAt, useNow());
   return (
     <span className={cn('flex items-center gap-1 font-semibold whitespace-nowrap', URGENCY[urgencyOf(minutes)])}>
-      {/* The clock is hidden in narrow columns, where it doesn't fit beside the word "PENDENTE". */}
+      {/* The clock icon is hidden in narrow windows, where it doesn't fit beside the badge "PENDENTE" of the card. */}
       <Clock aria-hidden className="size-4 max-xl:hidden" />
       {formatElapsedMinutes(minutes)} min
     </span>
