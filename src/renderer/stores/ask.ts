@@ -8,7 +8,6 @@ export const ask = <C extends ChannelName>(
   ...args: Parameters<Channels[C]>
 ): Promise<Succeeded<ReturnType<Channels[C]>>> => orThrow(ipcClient.invoke(channel, ...args));
 
-/** Runs an action and logs its error instead of throwing it. Resolves to true if the action succeeded. */
 export async function tryAndLog(failure: string, action: () => unknown): Promise<boolean> {
   try {
     await action();

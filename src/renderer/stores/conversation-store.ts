@@ -40,7 +40,6 @@ interface ConversationState {
   filter: ConversationFilter;
   /** True if there are older chats that aren't in `conversations` yet. `showOlder` loads them. */
   hasOlder: boolean;
-  /** The open chat, whose messages are on the screen. */
   selectedConversationId: number | null;
   /** The messages of the selected chat, oldest first. */
   messages: Message[];
@@ -52,7 +51,7 @@ interface ConversationState {
   /** The unsent messages of all chats, oldest first. */
   outgoing: OutgoingMessage[];
   loading: boolean;
-  /** The number of unread messages in all chats, without those that the AI attendant answers. */
+  /** The number of unread messages. Chats that the AI attendant handles alone aren't counted. */
   totalUnread: number;
   /** What is stored for the selected chat: its cart, and the AI attendant's notes as `state`. */
   activeSession: AiSession | null;
@@ -72,7 +71,10 @@ interface ConversationState {
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
   discard: (message: OutgoingMessage) => void;
-  /** Shows a message that the back end has stored. A second call with the same message does nothing. */
+  /**
+   * Call this when the back end has stored a message. It shows the message if its chat is open, and updates the chat's
+   * number of unread messages.
+   */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
@@ -97,17 +99,14 @@ interface ConversationState {
 let pollTimer: ReturnType<typeof setInterval> | undefined;
 
 export const useConversationStore = create<ConversationState>()((set, get) => {
-  /**
-   * The ids of the messages that were counted as unread. Each message arrives twice, as a message and as a
-   * notification, but must count only once.
-   */
+  /** The ids of the messages that `addMessage` has handled. It ignores a second call with the same message. */
   const seen = new Set<number>();
   /**
    * How many changes of carts were made on this screen. If the number has risen while a cart was being read from the
    * back end, that cart is outdated and isn't shown.
    */
   let sessionChanges = 0;
-  /** For each chat, the promise that resolves when its last message is sent. */
+  /** For each chat, a promise that resolves when its last message was sent or has failed. The next one waits for it. */
   const sendings = new Map<number, Promise<void>>();
 
   let limit = PAGE_SIZE;
@@ -373,7 +372,10 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/** True if the stored message is the sent copy of `outgoing`. The screen then shows only the stored one, not both. */
+/**
+ * Guesses whether a stored message is the sent copy of `outgoing`, which has no database id to compare. A wrong guess
+ * only hides `outgoing` from the screen until it is sent or has failed.
+ */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&

@@ -21,7 +21,7 @@ interface IFoodState extends MarketplaceState {
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Loads the disputes. Resolves to true if the list is now up to date. */
+  /** Loads the disputes. Resolves to true if that worked. */
   fetchDisputes: () => Promise<boolean>;
   countPendingDisputes: () => Promise<void>;
   acknowledgeDispute: (id: number) => Promise<boolean>;

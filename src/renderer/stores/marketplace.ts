@@ -36,10 +36,7 @@ interface Marketplace {
 
 type Set = (changes: Partial<MarketplaceState>) => void;
 
-/**
- * Runs an action. `loading` is true in the meantime, and if the action fails, `error` gets its message. Resolves to
- * true if the action succeeded.
- */
+/** Runs an action, and sets `loading` and `error` for the screen. Resolves to true if the action succeeded. */
 export async function showProgress(set: Set, failure: string, action: () => Promise<unknown>): Promise<boolean> {
   set({ loading: true, error: null });
   try {

@@ -14,7 +14,6 @@ export interface TableCall {
   name?: string;
   /** When the guest called, in milliseconds since 1970. */
   timestamp: number;
-  /** True once staff have answered the call. */
   acknowledged: boolean;
 }
 

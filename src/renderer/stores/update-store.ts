@@ -17,7 +17,6 @@ interface UpdateState {
   setDownloadPath: (downloadPath: string | null) => void;
 }
 
-/** Whether there is a newer version of the program, and how far its download is. */
 export const useUpdateStore = create<UpdateState>()((set) => ({
   status: 'idle',
   latestVersion: '1.0.0',

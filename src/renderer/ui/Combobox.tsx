@@ -10,7 +10,6 @@ import { CONTROL, LIST_ITEM, POPUP } from './styles';
 export interface ComboboxProps<Value> {
   options: readonly Option<Value>[];
   value: Value | null;
-  /** null when the choice was cleared. */
   onChange: (value: Value | null) => void;
   placeholder?: string;
   /** Shown when no option matches the typed text. */

@@ -9,7 +9,7 @@ import { IconButton } from './IconButton';
 export interface DialogProps {
   title: ReactNode;
   description?: ReactNode;
-  /** Called when the user closes the dialog, for example with the X. */
+  /** Called when the user closes the dialog. It must remove the dialog, or set `open` to false. */
   onClose: () => void;
   children?: ReactNode;
   /** The dialog's buttons. The one that continues, such as "Salvar", comes last. */
@@ -31,9 +31,7 @@ export interface DialogProps {
   closeOnBackdrop?: boolean;
   /** False for long forms, such as a cash count, where one press of Escape would lose minutes of work. */
   closeOnEscape?: boolean;
-  /**
-   * Called by Escape instead of `onClose`, for example to move the focus from a list back to the search field first.
-   */
+  /** Only needed if Escape should do something other than call `onClose`. */
   onEscape?: () => void;
   /** The element that gets the focus when the dialog opens. By default, this is the first control. */
   initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'];
@@ -189,11 +187,12 @@ function Overlay({
 }
 
 const openOverlays: symbol[] = [];
+/** After Escape has closed the top dialog, the same event can reach the dialog below, which must stay open. */
 const handledEscapes = new WeakSet<Event>();
 
 /**
- * Returns a function that tells whether this dialog may handle an Escape event. If several dialogs are open, one press
- * of Escape can reach all of them, but must close only the top one.
+ * Returns a function that claims an Escape event for this dialog. It returns false if another dialog is on top, or has
+ * already claimed the event.
  */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));

@@ -1,7 +1,8 @@
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
 /**
- * How many rows are drawn above and below the visible ones, so that fast scrolling shows no gaps and Tab reaches them.
+ * How many rows are drawn above and below the visible ones. Without them, fast scrolling would show gaps, and Tab
+ * couldn't move the focus to the next row below the screen.
  */
 const SPARE_ROWS = 6;
 
@@ -17,9 +18,9 @@ export interface LongTableBodyProps<Row> {
 }
 
 /**
- * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. Give
- * the table the class `table-fixed`, and its head cells the widths of the columns. Otherwise the columns would change
- * their widths during scrolling.
+ * The `<tbody>` for a TableFrame with hundreds of rows. To be fast, it doesn't draw most of the rows that are out of
+ * sight. Give the table the class `table-fixed`, and its head cells the widths of the columns. Otherwise the columns
+ * would change their widths during scrolling.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);
@@ -45,6 +46,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
 
   const drawn = new Set<number>();
   for (let index = Math.max(0, range.first); index < Math.min(rows.length, range.end); index++) drawn.add(index);
+  // Keep the focused row on the page even when it is scrolled out of sight, or it would lose the focus.
   for (const index of [focused, heldIndex]) if (index >= 0 && index < rows.length) drawn.add(index);
 
   const indexes = [...drawn].sort((a, b) => a - b);

@@ -29,7 +29,7 @@ export type NumberInputProps = Value & {
   name?: string;
   id?: string;
   onBlur?: () => void;
-  /** Called when the user has finished typing, with a value between `min` and `max`: the moment to save it. */
+  /** Called when the value should be saved. Unlike `onChange`, it isn't called for each typed character. */
   onCommit?: (value: number | null) => void;
   ref?: Ref<HTMLInputElement>;
   'aria-label'?: string;

@@ -16,7 +16,7 @@ export interface PopoverProps {
   /** Only needed if something other than the trigger opens or closes the popover. */
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
-  /** A class with another width than the default 320 px. */
+  /** Pass a class such as `w-104` to replace the default width of 320 px. */
   className?: string;
 }
 

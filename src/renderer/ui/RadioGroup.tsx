@@ -7,7 +7,6 @@ import type { Option } from './Select';
 
 export interface RadioGroupProps<Value> {
   options: readonly (Option<Value> & { icon?: LucideIcon })[];
-  /** Null while nothing is chosen. */
   value: Value | null;
   onChange: (value: Value) => void;
   /** The question that the options answer, for screen readers. */

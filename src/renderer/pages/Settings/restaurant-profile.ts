@@ -17,7 +17,7 @@ export const profileSchema = z.object({
   farewellMessage: z.string(),
 });
 
-/** The columns of the table `restaurant` that RestaurantTab edits. */
+/** The restaurant's data that RestaurantTab edits, without the opening hours. */
 export type Profile = z.infer<typeof profileSchema>;
 
 export const readProfile = (stored: Restaurant): Profile => ({

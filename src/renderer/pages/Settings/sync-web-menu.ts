@@ -3,8 +3,7 @@ import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
 
 /**
- * Sends settings that have just been saved to the web menu, and shows the result in a toast. `synced` is the toast's
- * text if the web menu has received them. The other texts begin with `saved`, such as "Configurações salvas".
+ * Call this after saving settings that the web menu shows. It updates the web menu and shows a toast with the result.
  */
 export async function syncWebMenu(saved: string, synced = `${saved} e sincronizadas!`): Promise<void> {
   const result = await upload();

@@ -20,7 +20,7 @@ export interface CardContent {
   restaurantName: string;
 }
 
-/** The card sizes and the positions of their parts, in pixels. `top` is the distance from the card's upper edge. */
+/** The sizes of the cards, and the sizes and positions of their parts, in pixels. */
 export const FORMATS = {
   '15x10': {
     name: 'Totem 10x15 cm',

@@ -6,7 +6,8 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 /**
- * The link to the restaurant's web menu, and a function to change it. The link is undefined if there is no web menu.
+ * The link to the restaurant's web menu, and a function to change it. The link is undefined until it is loaded, and
+ * also if the restaurant has no web menu.
  */
 export function useWebMenuLink() {
   const { invoke } = useIpc();

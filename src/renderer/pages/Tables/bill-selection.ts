@@ -27,10 +27,6 @@ export function withQuantity(item: BillItemSelection, quantity: number): BillIte
 
 export const UNIT_PARTS = [2, 3, 4];
 
-/**
- * True if nothing of this line has been paid or cancelled. Only then can staff choose into how many parts a unit is
- * divided.
- */
 export const isUntouched = ({ paidQuantity, cancelledQuantity }: BillItemSelection): boolean =>
   paidQuantity === 0 && cancelledQuantity === 0;
 
@@ -46,7 +42,7 @@ export function stepItem(item: BillItemSelection, step: 1 | -1): BillItemSelecti
   return withQuantity(item, isSplit ? (selectedParts + step) / totalParts : item.selectedQty + step);
 }
 
-/** Selects what one guest pays if `people` guests share the bill equally. */
+/** Selects what one guest pays if `people` guests share the unpaid part of the bill equally. */
 export const shareAmong = (items: BillItemSelection[], people: number): BillItemSelection[] =>
   items.map((item) => {
     const share = withQuantity(item, item.remainingQty / people);
@@ -125,9 +121,9 @@ export const itemsToPay = (items: BillItemSelection[]): BillItemSelection[] =>
 
 interface Charges {
   serviceFeePercent: number;
-  /** The discount of this payment. */
+  /** The discount on this payment. What is left of `billDiscount` stays for the next payments. */
   discount: number;
-  /** The discount of the whole bill. */
+  /** The part of the bill's discount that earlier payments haven't used. */
   billDiscount: number;
 }
 
@@ -139,7 +135,7 @@ export function totalsOf(items: BillItemSelection[], { serviceFeePercent, discou
     subtotal,
     serviceFee,
     due: amountDue(subtotal, { serviceFee, discount, deliveryFee: 0 }),
-    /** What the table still owes after this payment. */
+    /** What stays unpaid after this payment, without service fee: each payment adds its own. */
     left: amountDue(sumMoney(items.map((item) => amountFor(item))) - subtotal, {
       serviceFee: 0,
       discount: Math.max(0, billDiscount - used),

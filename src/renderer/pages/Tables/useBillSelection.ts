@@ -25,12 +25,12 @@ export function useBillSelection(table: TableDetails) {
       [setItems],
     ),
     selectAll: (selected: boolean) => setItems((all) => all.map((item) => ({ ...item, selected }))),
-    /** Selects one guest's part of a bill that `among` guests share equally. */
+    /** Selects one guest's part of a bill that several guests share equally. */
     share: (among: number) => {
       setPeople(among);
       setItems((all) => shareAmong(all, among));
     },
-    /** Call this when one guest has paid: the others share the rest. */
+    /** Call this when one guest has paid. `people` is then the number of guests who share the rest. */
     nextPerson: () => setPeople(Math.max(1, people - 1)),
   };
 }

@@ -17,6 +17,5 @@ export function useCalledTable(tables: TableSummary[], open: (table: TableSummar
   }, [tables, called, open, setQuery]);
 }
 
-/** Finds the table with this number, or else the table with this id. */
 const findTable = (tables: TableSummary[], called: string): TableSummary | undefined =>
   tables.find(({ number }) => String(number) === called) ?? tables.find(({ id }) => String(id) === called);

@@ -5,7 +5,7 @@ import { useEffect } from 'react';
 
 const LIVE = { every: 30_000, reloadOn: ['tables:updated', 'comanda:bill_request'] } as const;
 
-/** All tables, kept up to date. While staff edit the floor map, the tables aren't loaded again, so that none moves. */
+/** Loads all tables, and shows a toast when a waiter requests a table's bill. */
 export function useTables(isEditing: boolean) {
   const { on } = useIpc();
   useEffect(
@@ -15,5 +15,6 @@ export function useTables(isEditing: boolean) {
       }),
     [on],
   );
+  // While staff edit the floor map, the tables aren't loaded again, so that none of them moves.
   return useRequest(IpcChannel.TABLES_LIST, [], isEditing ? {} : LIVE);
 }

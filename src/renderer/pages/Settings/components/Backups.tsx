@@ -48,7 +48,7 @@ export function Backups() {
     if (!confirmed) return;
     const restored = await orToast(invoke(IpcChannel.BACKUP_RESTORE, path), 'Erro na restauração');
     if (!restored) return;
-    // The program restarts now. If this page stays open meanwhile, remove its toast when the program is back.
+    // The back end restarts now. Remove the toast when this page is connected to it again.
     const id = 'restored';
     toast.loading('Restauração concluída! Reiniciando...', { id });
     const stop = on('system:reconnected', () => {

@@ -8,7 +8,7 @@ import { useState } from 'react';
 
 import { roleLabel, TeamMemberModal } from './TeamMemberModal';
 
-/** Lists the team members, who sign in with a PIN on their phones, at a remote counter or at the register. */
+/** Lists the team members, who sign in to ZarnFood with a PIN. */
 export default function ComandaTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

@@ -29,7 +29,7 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {/* Also shown if WhatsApp has ended the pairing: a click then removes the red warning from all pages. */}
+        {/* If WhatsApp itself has ended the pairing, AppLayout shows a warning, which this button removes. */}
         {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão

@@ -19,10 +19,7 @@ import { StoreStatus } from './marketplaces/StoreStatus';
 import { TakeOverCard } from './marketplaces/TakeOverCard';
 import { useTasks } from './marketplaces/useTasks';
 
-/**
- * Connects the restaurant's store at iFood and edits its settings. The tab loads the data when it opens. After that,
- * AppLayout reloads it whenever the connection changes.
- */
+/** Connects the restaurant's store at iFood, and edits its settings. */
 export default function IFoodTab() {
   const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus, fetchMerchantStatus } = useIfoodStore();

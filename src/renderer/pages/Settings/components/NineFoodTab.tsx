@@ -18,10 +18,7 @@ import { useTasks } from './marketplaces/useTasks';
 import { NineFoodConfirmMethod } from './NineFoodConfirmMethod';
 import { NineFoodPairing } from './NineFoodPairing';
 
-/**
- * Connects the restaurant's store at 99Food and edits its settings. The tab loads the data when it opens. After that,
- * AppLayout reloads it whenever the connection changes.
- */
+/** Connects the restaurant's store at 99Food, and edits its settings. */
 export default function NineFoodTab() {
   const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus } = useNineFoodStore();

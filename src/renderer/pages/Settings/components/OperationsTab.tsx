@@ -55,8 +55,8 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
     // If there were no delivery rules when this form was opened, another window may have stored some since.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
-    // If there are still none, store all rules in the form. `rulesForm.changes` would lack the default rules that the
-    // user has seen and left unchanged.
+    // If there are still none, save every rule that the form shows. `rulesForm.changes` lacks the default rules that
+    // the user has left unchanged.
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));

@@ -47,7 +47,7 @@ function Installation({ system }: { system: SystemInfo }) {
   );
 }
 
-/** Shows the newest version of the program, with a button to install an update that was postponed. */
+/** Shows the newest version of the program. If it isn't installed yet, a button opens UpdateModal to install it. */
 function CloudVersion() {
   const { status, latestVersion, setStatus, setIgnored } = useUpdateStore();
   const isNewer = ['available', 'downloading', 'ready'].includes(status);

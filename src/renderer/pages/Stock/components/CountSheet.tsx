@@ -64,8 +64,8 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
   );
 
   /**
-   * Returns the counted quantity of a product, and the stock that it is compared with. `counted` is null if the product
-   * wasn't counted yet. `system` is the present stock until the counted quantity is saved.
+   * Returns a product's counted quantity, and as `system` the stock to compare it with. For a saved quantity, this is
+   * the stock at the moment of saving.
    */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
@@ -112,14 +112,13 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     field?.select();
   }
 
-  /**
-   * Moves between the fields by keyboard. Runs before the field's own handler, whose arrow keys change the quantity.
-   */
+  /** Enter and the arrow keys move between the fields. Ctrl+Enter finishes the count. */
   function handleKeys(event: KeyboardEvent<HTMLElement>) {
     const step = STEPS[event.key];
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
+    // Without this, the arrow keys would also change the quantity in the field.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();
@@ -248,11 +247,10 @@ function CountRow({ product, index, system, counted, onType, onSave }: CountRowP
           aria-label={`Quantidade contada de ${name}`}
           decimals={3}
           min={0}
-          // Until staff type a quantity, the field shows the present stock in grey. If nobody counts the product, that
-          // stock stays.
+          // Until staff type a quantity, the field shows the present stock in grey.
           placeholder={formatDecimal(system)}
           value={counted}
-          // If staff empty the field, the counted quantity is 0.
+          // An emptied field means that none are in stock. To make the product uncounted again, staff press "Desfazer".
           onChange={(quantity) => onType(quantity ?? 0)}
           onCommit={(quantity) => onSave(quantity ?? 0)}
         />

@@ -40,8 +40,8 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
     ...OPTIONS,
     ...products.map(({ id, name, externalCode }) => ({ value: id, label: `${name} (Cod: ${externalCode || 'N/A'})` })),
   ];
-  // `products` contains only products with stock control. If ZarnFood has matched this line to another product, that
-  // one must be added to the options.
+  // `products` contains only products with stock control. If this line was matched to a product without stock control,
+  // add that product to the options.
   if (item.productId !== null && !products.some(({ id }) => id === item.productId)) {
     options.push({ value: item.productId, label: `${item.productName} (sem controle de estoque)` });
   }

@@ -59,8 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // The next entry needs a new request id, even if it has the same values, such as a second box of tomatoes. With the
-    // old id, the back end would take it for a retry and not add it to the stock.
+    // Forget the id of this request. If the next entry has the same values, such as a second box of tomatoes, it would
+    // get the same id, and the back end would ignore it as a retry.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

@@ -39,9 +39,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   const confirm = useConfirmStore((store) => store.confirm);
   const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
   const [quantities, setQuantities] = useState<Typed<number>>({});
-  /**
-   * Null if staff have emptied the field: `save` then sends the cost from the order. 0 means that the goods were free.
-   */
+  /** A line's cost is null if staff have emptied its field. `save` then sends the cost from the order. */
   const [costs, setCosts] = useState<Typed<number | null>>({});
   const [requestIdOf] = useState(requestIds);
   const [showsErrors, setShowsErrors] = useState(false);

@@ -16,7 +16,7 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
   draft: { label: 'Em Rascunho', tone: 'neutral' },
 };
 
-/** Lists all stock counts. Managers approve them here, which corrects the stock. */
+/** Lists all stock counts. Managers, who have the role `admin`, can approve a count, which corrects the stock. */
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');

@@ -47,7 +47,7 @@ export function TableCloseBillModal({
   const { invoke } = useIpc();
   const selection = useBillSelection(table);
   const [method, setMethod] = useState<PaymentMethodOption>('cash');
-  /** Null until staff type a discount. Until then, the payment gets its share of the bill's own discount. */
+  /** Null until staff type a discount. Until then, the guests who share the bill get equal parts of its discount. */
   const [typedDiscount, setTypedDiscount] = useState<number | null>(null);
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
   const [received, setReceived] = useState<number | null>(null);

@@ -13,7 +13,7 @@ import { usePromotions } from './usePromotions';
 
 interface CouponsProps {
   coupons: DigitalMenuCoupon[];
-  /** Saves a new coupon, or the changed fields of an existing one. Resolves to true if that worked. */
+  /** Adds, changes or removes a coupon. Resolves to true if that worked. */
   onSave: (change: EntryChange<DigitalMenuCoupon>) => Promise<boolean>;
 }
 

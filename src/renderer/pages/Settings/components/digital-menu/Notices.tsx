@@ -13,7 +13,7 @@ interface NoticesProps {
   notices: DigitalMenuNotice[];
   /** The coupons that a notice may advertise. */
   coupons: DigitalMenuCoupon[];
-  /** Saves a new notice, or the changed fields of an existing one. Resolves to true if that worked. */
+  /** Adds, changes or removes a notice. Resolves to true if that worked. */
   onSave: (change: EntryChange<DigitalMenuNotice>) => Promise<boolean>;
 }
 

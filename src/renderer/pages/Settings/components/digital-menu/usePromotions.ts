@@ -2,7 +2,7 @@ import { usePending } from '@renderer/ui';
 import type { EntryChange } from '@shared/utils/changes';
 import { useState } from 'react';
 
-/** The actions for a list of coupons or notices, and the draft of a new one. Only one action runs at a time. */
+/** The actions for a list of coupons or notices, and the draft of a new one. */
 export function usePromotions<Promotion extends { id: string; active: boolean }, Draft>(
   emptyDraft: Draft,
   onSave: (change: EntryChange<Promotion>) => Promise<boolean>,

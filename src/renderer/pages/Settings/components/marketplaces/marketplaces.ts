@@ -16,7 +16,7 @@ export const IFOOD: Marketplace = {
   storedMenu: 'o cardápio cadastrado no iFood',
 };
 
-/** "99Food" is masculine for the store ("no 99Food") and feminine for the company ("pela 99Food"). */
+/** In Portuguese, "99Food" has two genders: the screens say "no 99Food", but "pela 99Food". */
 export const NINEFOOD: Marketplace = {
   name: '99Food',
   at: 'no 99Food',
