@@ -8,12 +8,12 @@ export const ask = <C extends ChannelName>(
   ...args: Parameters<Channels[C]>
 ): Promise<Succeeded<ReturnType<Channels[C]>>> => orThrow(ipcClient.invoke(channel, ...args));
 
-export async function tryAndLog(failure: string, action: () => unknown): Promise<boolean> {
+export async function tryAndLog(logText: string, action: () => unknown): Promise<boolean> {
   try {
     await action();
     return true;
   } catch (error) {
-    console.error(failure, error);
+    console.error(logText, error);
     return false;
   }
 }

@@ -37,13 +37,13 @@ interface Marketplace {
 type Set = (changes: Partial<MarketplaceState>) => void;
 
 /** Runs an action, and sets `loading` and `error` for the screen. Resolves to true if the action succeeded. */
-export async function showProgress(set: Set, failure: string, action: () => Promise<unknown>): Promise<boolean> {
+export async function showProgress(set: Set, fallbackText: string, action: () => Promise<unknown>): Promise<boolean> {
   set({ loading: true, error: null });
   try {
     await action();
     return true;
   } catch (error) {
-    set({ error: errorText(error, failure) });
+    set({ error: errorText(error, fallbackText) });
     return false;
   } finally {
     set({ loading: false });

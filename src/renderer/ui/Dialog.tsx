@@ -102,7 +102,7 @@ function Overlay({
   viewport,
   popup,
 }: OverlayProps) {
-  const mayHandleEscape = useEscapeOrder(open);
+  const claimEscape = useEscapeOrder(open);
 
   const content = (
     <>
@@ -154,7 +154,7 @@ function Overlay({
       open={open}
       disablePointerDismissal={!closeOnBackdrop}
       onOpenChange={(next, { reason, event }) => {
-        if (next || busy || (reason === 'escape-key' && !(mayHandleEscape(event) && closeOnEscape))) return;
+        if (next || busy || (reason === 'escape-key' && !(claimEscape(event) && closeOnEscape))) return;
         if (reason === 'escape-key') onEscape();
         else onClose();
       }}

@@ -28,12 +28,12 @@ export const FORMATS = {
     size: '10x15cm',
     width: 1200,
     height: 1800,
-    logo: { top: 110, width: 900, heights: { sm: 180, md: 240, lg: 290 }, gap: 24, none: 80 },
+    logo: { top: 110, width: 900, heights: { sm: 180, md: 240, lg: 290 }, gapBelow: 24, spaceIfMissing: 80 },
     restaurant: { font: 44 },
     band: { top: 780, height: 280 },
-    plate: { top: 630, size: 580, radius: 28, blur: 30, drop: 14 },
+    plate: { top: 630, size: 580, radius: 28, shadowBlur: 30, shadowOffset: 14 },
     code: { size: 520 },
-    label: { top: 1270, height: 92, font: 50, padding: 100, width: 360, middle: 1318, blur: 15, drop: 8 },
+    label: { top: 1270, height: 92, font: 50, padding: 100, width: 360, middle: 1318, shadowBlur: 15, shadowOffset: 8 },
     title: { top: 1490, font: 46 },
     hint: { top: 1555, font: 28 },
     wordmark: { top: 1660, font: 42 },
@@ -44,12 +44,12 @@ export const FORMATS = {
     size: '6x6cm',
     width: 1000,
     height: 1000,
-    logo: { top: 50, width: 700, heights: { sm: 80, md: 120, lg: 150 }, gap: 12, none: 40 },
+    logo: { top: 50, width: 700, heights: { sm: 80, md: 120, lg: 150 }, gapBelow: 12, spaceIfMissing: 40 },
     restaurant: { font: 32 },
     band: { top: 390, height: 180 },
-    plate: { top: 260, size: 440, radius: 20, blur: 20, drop: 10 },
+    plate: { top: 260, size: 440, radius: 20, shadowBlur: 20, shadowOffset: 10 },
     code: { size: 400 },
-    label: { top: 740, height: 68, font: 38, padding: 70, width: 260, middle: 775, blur: 10, drop: 5 },
+    label: { top: 740, height: 68, font: 38, padding: 70, width: 260, middle: 775, shadowBlur: 10, shadowOffset: 5 },
     title: { top: 840, font: 34 },
     hint: null,
     wordmark: { top: 920, font: 30 },
@@ -91,10 +91,10 @@ export function drawCard(
   canvas.height = height;
   const context = canvas.getContext('2d')!;
 
-  function fill(color: string, shadow?: { blur: number; drop: number; strength: number }) {
+  function fill(color: string, shadow?: { shadowBlur: number; shadowOffset: number; strength: number }) {
     context.shadowColor = `rgb(0 0 0 / ${shadow?.strength ?? 0})`;
-    context.shadowBlur = shadow?.blur ?? 0;
-    context.shadowOffsetY = shadow?.drop ?? 0;
+    context.shadowBlur = shadow?.shadowBlur ?? 0;
+    context.shadowOffsetY = shadow?.shadowOffset ?? 0;
     context.fillStyle = color;
     context.fill();
     context.shadowColor = 'transparent';
@@ -119,8 +119,8 @@ export function drawCard(
   if (design.showLogo && logo) {
     const scale = Math.min(place.width / logo.width, place.heights[design.logoSize] / logo.height, 1);
     context.drawImage(logo, middle - (logo.width * scale) / 2, top, logo.width * scale, logo.height * scale);
-    top += logo.height * scale + place.gap;
-  } else top += place.none;
+    top += logo.height * scale + place.gapBelow;
+  } else top += place.spaceIfMissing;
   if (design.showName && restaurantName) {
     write(restaurantName.toLocaleUpperCase('pt-BR'), top, 800, restaurant.font, colors.restaurant);
   }

@@ -26,9 +26,9 @@ export function useBillSelection(table: TableDetails) {
     ),
     selectAll: (selected: boolean) => setItems((all) => all.map((item) => ({ ...item, selected }))),
     /** Selects one guest's part of a bill that several guests share equally. */
-    share: (among: number) => {
-      setPeople(among);
-      setItems((all) => shareAmong(all, among));
+    share: (guestCount: number) => {
+      setPeople(guestCount);
+      setItems((all) => shareAmong(all, guestCount));
     },
     /** Call this when one guest has paid. `people` is then the number of guests who share the rest. */
     nextPerson: () => setPeople(Math.max(1, people - 1)),
