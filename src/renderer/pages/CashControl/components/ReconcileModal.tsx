@@ -33,8 +33,7 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // Cash starts with the sum that the cashier counted. Card and Pix payments can't be counted like notes and coins,
-    // so they start with the sums that ZarnFood has recorded.
+    // Card and Pix payments can't be counted like notes and coins, so start with the sums that ZarnFood has recorded.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });
