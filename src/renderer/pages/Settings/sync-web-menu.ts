@@ -5,13 +5,13 @@ import { toast } from '@renderer/ui';
 /**
  * Call this after saving settings that the web menu shows. It updates the web menu and shows a toast with the result.
  */
-export async function syncWebMenu(saved: string, synced = `${saved} e sincronizadas!`): Promise<void> {
+export async function syncWebMenu(savedText: string, syncedText = `${savedText} e sincronizadas!`): Promise<void> {
   const result = await upload();
   if (result !== 'late') {
-    toast.success(result === 'done' ? synced : `${saved}!`);
+    toast.success(result === 'done' ? syncedText : `${savedText}!`);
     return;
   }
-  toast.warning(`${saved}, mas ainda não estão no cardápio digital`, {
+  toast.warning(`${savedText}, mas ainda não estão no cardápio digital`, {
     description: 'O cardápio digital mostra os dados anteriores até o próximo envio, que será feito automaticamente.',
     duration: 8000,
   });
