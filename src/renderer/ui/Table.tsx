@@ -2,7 +2,6 @@ import { cn } from '@renderer/lib/cn';
 import type { ComponentPropsWithRef, KeyboardEvent, ReactNode } from 'react';
 
 export interface Column<Row> {
-  /** The column's React key, unique within the table. */
   key: string;
   header: ReactNode;
   cell: (row: Row) => ReactNode;
@@ -71,7 +70,6 @@ export function TableFrame({ label, className, children }: { label: string; clas
   );
 }
 
-/** The head stays in view while the rows scroll. */
 export function TableHead({ children }: { children: ReactNode }) {
   return (
     <thead className="sticky top-0 z-10">

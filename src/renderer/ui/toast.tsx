@@ -12,13 +12,13 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void };
   /** A new toast replaces the one that is shown with the same id. */
   id?: string;
-  /** Called when the toast disappears, whether the user closed it or its time was up. */
+  /** Called when the toast closes, but not when a new toast with the same `id` replaces it. */
   onGone?: () => unknown;
 }
 
 /**
- * The visible toast for each id. A toast is removed from this map as soon as it begins to fade out. Otherwise a new
- * toast with the same id would take its place, and fade out, too.
+ * Maps the `id` of each visible toast to sonner's own id for it. A toast that begins to fade out is removed from this
+ * map, or else a new toast with the same `id` would fade out with it.
  */
 const shownById = new Map<string, string | number>();
 
@@ -52,10 +52,7 @@ export const toast = {
   info: show('info'),
   warning: show('warning'),
   error: show('error', 7000),
-  /**
-   * Says what the user must still enter or choose. `orToast` removes this toast after the next successful request,
-   * because the user has then corrected the input.
-   */
+  /** Says what the user must still enter or choose. `orToast` removes this toast as soon as any request succeeds. */
   invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
   /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
   loading: show('loading'),
@@ -66,8 +63,8 @@ export const toast = {
 };
 
 /**
- * When a toast appears, disappears or changes its text, the toasts beside it slide sideways. `markAsMoved` then makes
- * their buttons ignore clicks for a moment, because the user may have aimed at another button.
+ * Watches the toasts. If one of them has moved sideways, its buttons ignore clicks for a moment, because the user may
+ * have aimed at another button.
  */
 function markMovedToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;

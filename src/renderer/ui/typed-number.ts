@@ -5,8 +5,8 @@ const GROUPED = [
 ];
 
 /**
- * Removes all characters from a typed or pasted number but its digits, its sign and its decimal separator, which may be
- * a dot or a comma. A second separator that isn't for thousands is a typing mistake: "12,5," becomes "12,5", not "125".
+ * Cleans a typed or pasted number: "R$ 1.234,56" becomes "1234,56". A second separator that isn't for thousands is a
+ * typing mistake: "12,5," becomes "12,5", not "125".
  */
 export function normalizeTypedNumber(typed: string, decimals: number): string {
   const text = typed.replace(/[^\d.,-]/g, '');

@@ -41,7 +41,10 @@ export interface BotState {
   orderData?: Partial<OrderDraft>;
 }
 
-/** The cart and the other data that the AI attendant keeps for a chat. */
+/**
+ * What the AI attendant remembers of a chat. The dishes in the cart are stored twice: in `cart` for the screens, and in
+ * `state.orderData.items` for the attendant.
+ */
 export interface AiSession {
   cart: NewOrderLine[];
   state: BotState;
@@ -56,7 +59,7 @@ export interface ChatLine {
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
   'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
-  /** Does the same as `ai:updateConfig`. */
+  /** Does the same as `ai:updateConfig`. New code should use that one. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
   /** Returns an empty cart and an empty state if nothing is stored for this chat yet. */
@@ -71,7 +74,7 @@ export interface AiChannels {
    */
   'ai:uploadMenuImages': () => Outcome<{ paths: string[] }> | { success: false; canceled: true };
   'ai:deleteMenuImage': (path: string) => Outcome<{ paths: string[] }>;
-  /** Sends the photos of the menu to the chat's customer. Resolves when all of them are sent. */
+  /** Sends the photos of the menu to the chat's customer. Resolves when all of them are sent. `phone` is ignored. */
   'ai:sendMenu': (request: { conversationId: number; phone?: string }) => Outcome;
 
   /**

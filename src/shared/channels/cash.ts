@@ -24,8 +24,9 @@ export interface SessionTotals {
   totalSales: number;
   salesByMethod: { method: string; total: number; count: number }[];
   salesByChannel: { source: string; total: number; count: number }[];
+  /** Money that was taken from the drawer, plus `refunds`. */
   cashouts: number;
-  /** The part of `cashouts` that wasn't taken from the drawer: refunds by card, by Pix or through a marketplace. */
+  /** Refunds by card, by Pix or through a marketplace. Refunds in cash aren't included. */
   refunds: number;
   cashin: number;
   /** The shift's movements at the register, without cancelled ones. */
@@ -89,7 +90,9 @@ export interface CashSettings {
 /** A refused request throws an error with a message for the user. Only `cash:verifyPin` returns the refusal instead. */
 export interface CashChannels {
   'cash:verifyPin': (attempt: { pin: string; roles?: StaffRole[] }) => Outcome<{ user: StaffMember }>;
-  /** Returns null while no register is open. The shift's sums are included only if `full` is true. */
+  /**
+   * Returns null while no register is open. If `full` is true, the result has the shift's sums, and `blind` is false.
+   */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;

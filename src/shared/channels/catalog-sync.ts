@@ -14,10 +14,7 @@ export interface SyncProgress {
   total?: number;
   success?: boolean;
   error?: string;
-  /**
-   * True while this platform waits until another one is finished. The screen then shows "Na fila". At present, no
-   * platform has to wait.
-   */
+  /** True while this platform waits for another one to finish. The screen then shows "Na fila". */
   isQueued?: boolean;
   /**
    * True if the screen shouldn't show this event: sending has taken less than two seconds so far, or it is only a retry

@@ -51,7 +51,6 @@ export interface ConversationsChannels {
   'conversations:sendMessage': (message: { conversationId: number; content: string }) => { success: true };
   'conversations:sendMedia': (media: {
     conversationId: number;
-    /** The file's content. */
     base64: string;
     fileName: string;
     mimetype: string;
@@ -63,8 +62,8 @@ export interface ConversationsChannels {
   'conversations:returnToBot': (conversationId: number) => { success: true };
   'conversations:resolve': (conversationId: number) => { success: true };
   /**
-   * Opens a chat with a phone number, which may be written in any form. An invalid number throws an error with a
-   * message for the user.
+   * Returns the id of the chat with this phone number. If there is none, a chat is created. The number may be written
+   * in any form. An invalid one throws an error with a message for the user.
    */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
   /**

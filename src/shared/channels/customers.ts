@@ -26,7 +26,9 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if nothing was stored, because the phone number belongs to this customer, who has a different name. */
+  /**
+   * True if the typed phone number already belongs to this customer, but the typed name differs. Nothing was stored.
+   */
   isTaken?: true;
 };
 
@@ -34,14 +36,13 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one who already has this phone number. New addresses are added to the stored ones.
-   * But if `keep` is 'name' and that customer has another name, nothing is stored, and the customer is returned with
-   * `isTaken`.
+   * Adds a customer, or changes the one who already has this phone number. If `keep` is 'name', a request that would
+   * rename that customer stores nothing, and returns the customer with `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` replaces the stored list. But if `only` is 'changes', `addresses` contains only
-   * new, changed and `removed` addresses, and all others stay stored.
+   * Changes a customer. `addresses` is the complete new list or, if `only` is 'changes', just the differences that
+   * `changesOf` has found.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

@@ -26,13 +26,13 @@ interface PlatformAmount {
   currency: 'BRL';
 }
 
-/** What the restaurant offers the customer instead of what they asked for: money or a later delivery. */
+/** What the restaurant offers the customer instead: money (`REFUND`), a voucher (`BENEFIT`) or a later delivery. */
 export type DisputeProposal =
   | { type: 'REFUND' | 'BENEFIT'; metadata: { amount: PlatformAmount } }
   | { type: 'ADDITIONAL_TIME'; metadata: { additionalTimeInMinutes: number; additionalTimeReason: string } };
 
 export type DisputeAnswer = {
-  /** The dispute's `externalDisputeId`. For a dispute of 99Food, the screen leaves out the prefix "99food-". */
+  /** The dispute's `externalDisputeId`, without its prefix "99food-" if it has one. */
   disputeId: string;
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }

@@ -62,7 +62,7 @@ export interface IncomeStatement {
   totalExpenses: number;
 }
 
-/** All receivables and payables of a period, in reais. Unlike the income statement, they aren't grouped by category. */
+/** The sum of all receivables and the sum of all payables in a period, in reais. */
 export interface BalanceTotals {
   totalReceivables: number;
   totalPayables: number;

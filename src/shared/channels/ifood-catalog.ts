@@ -7,14 +7,14 @@ export interface UploadedMenu {
   refusedProducts: string[];
 }
 
-/** Requests that send our menu to iFood or bring iFood's menu to ZarnFood. */
 export interface IFoodCatalogChannels {
-  /** Copies iFood's menu to ZarnFood. With `wipeLocal`, our menu is deleted first. */
+  /** Merges iFood's menu into ours, or replaces our menu with iFood's if `wipeLocal` is true. */
   'ifood:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
-  /** Replaces iFood's menu by ours. `ifood:syncCatalog` does the same. */
+  /** Replaces iFood's menu with ours. */
   'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
+  /** Does the same as `ifood:uploadCatalog`. New code should use that one. */
   'ifood:syncCatalog': () => Outcome<UploadedMenu>;
   'ifood:autoMatchCatalog': () => { matchedCount: number; error?: string };
   'ifood:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;

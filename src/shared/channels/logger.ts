@@ -8,7 +8,7 @@ export interface LogFile {
   path: string;
 }
 
-/** An error report, as it is sent to the central server. */
+/** An error report, as it is sent to the makers of ZarnFood. */
 export interface ErrorReport {
   errorName?: string;
   errorMessage?: string;

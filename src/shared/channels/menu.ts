@@ -15,7 +15,7 @@ import type { Outcome } from '../types/outcome';
 import type { Category, ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '../types/records';
 
 export interface CategorySummary extends Category {
-  /** The number of products in this category, without ingredients. Sold-out products count, too. */
+  /** Ingredients are stored as products, too, but aren't counted in this number. */
   productCount: number;
   /**
    * The number of ingredients in this category. Deleting the category deletes them, too, and removes them from recipes.
@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product in a list. `externalCode` is the product's code as staff see it, without iFood's ids, which the database
- * stores in the same column.
+ * A product in a list. `externalCode` isn't the stored value, but the text that `getDisplayExternalCode` makes from it
+ * for the screens.
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;

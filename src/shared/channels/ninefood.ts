@@ -13,7 +13,10 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /** True if the last upload deleted 99Food's former dishes although they couldn't be read. */
+  /**
+   * True if the last upload deleted dishes at 99Food whose ids ZarnFood doesn't know. The next upload must not add them
+   * again.
+   */
   deletesUnread?: boolean;
 }
 
@@ -33,7 +36,7 @@ export interface NineFoodStatus {
    */
   isUndecided: boolean;
   settings: NineFoodSettings;
-  /** True if the last request for new orders succeeded. */
+  /** False if an error occurred when ZarnFood last fetched new orders. */
   lastPollSuccess: boolean;
 }
 
@@ -46,11 +49,16 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If the response lists stores (in `boundShops` or `pendingShops`), the user must choose one. The screen then sends
-   * `99food:connect` again, with the `shopId` of the chosen store. A response without stores means that the pairing has
-   * failed.
+   * If the response lists stores, the user must choose one. The screen then sends `99food:connect` again with the
+   * `shopId` of that store.
    */
-  | (Failure & { requiresSelection?: true; boundShops?: NineFoodShop[]; pendingShops?: NineFoodShop[] });
+  | (Failure & {
+      requiresSelection?: true;
+      /** Stores that are already linked to the restaurant's cloud account. */
+      boundShops?: NineFoodShop[];
+      /** Stores that aren't linked to the restaurant's cloud account yet. */
+      pendingShops?: NineFoodShop[];
+    });
 
 export interface NineFoodShopStatus {
   shopId: string | null;
@@ -73,7 +81,7 @@ export interface NineFoodChannels {
   '99food:getBindUrl': (options: { appShopId?: string }) => Outcome<{ url: string }>;
   /** Second step, after the owner has authorised ZarnFood. `shopId` is only needed if the owner has several stores. */
   '99food:connect': (choice: { shopId?: string; appShopId?: string }) => NineFoodBinding;
-  /** Connects a store by its two ids, without the steps above. */
+  /** Connects a store in one step, if both of its ids are known. */
   '99food:bindDirect': (shop: { shopId: string; appShopId: string }) => NineFoodBinding;
   '99food:disconnect': () => Outcome;
   /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */
@@ -89,9 +97,9 @@ export interface NineFoodChannels {
    */
   '99food:simulateOrder': () => Outcome<{ orderId: string }>;
 
-  /** Uploads our whole menu to 99Food. */
+  /** Replaces 99Food's menu with ours. */
   '99food:syncCatalog': () => Outcome;
-  /** Copies 99Food's menu to ZarnFood. With `wipeLocal`, our menu is deleted first. */
+  /** Merges 99Food's menu into ours, or replaces our menu with 99Food's if `wipeLocal` is true. */
   '99food:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;

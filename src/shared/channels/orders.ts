@@ -23,7 +23,9 @@ export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;
   items?: OrderLine[];
-  /** True while the marketplace is being asked to confirm the order. Staff needn't do anything. */
+  /**
+   * True while ZarnFood is telling the marketplace that the restaurant accepts the order. Staff needn't do anything.
+   */
   isBeingConfirmed?: boolean;
 }
 

@@ -40,7 +40,7 @@ export interface PreBillItem {
  */
 export interface PrinterChannels {
   'printer:listPorts': () => PrinterPort[];
-  /** Returns true if the printer can be reached. */
+  /** Connects the printer and saves its settings. Returns false if the printer can't be reached. */
   'printer:connect': (connection: PrinterConnection) => boolean;
   'printer:disconnect': () => { success: true };
   'printer:status': () => { connected: boolean };

@@ -92,12 +92,10 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
+  /** The lines of the invoice that can still be imported. */
   items: MatchedNFeItem[];
   xmlString: string;
-  /**
-   * If this invoice was imported before: the id of the purchase order that was made from it. Once goods of that order
-   * have arrived, its lines can't be imported again. `items` then contains only the lines that have no product yet.
-   */
+  /** The id of the existing purchase order, if this invoice was imported before. */
   earlierOrderId?: number;
 }
 
@@ -131,8 +129,8 @@ export interface PurchaseChannels {
    */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
   /**
-   * Creates a draft purchase order from an invoice. Its supplier is added if ZarnFood doesn't know them yet, and so are
-   * the new products that staff have chosen in `matches`. The invoice is read from `xmlString` again.
+   * Imports an invoice as a purchase order. `matches` says for each line which product was bought, or that a new
+   * product must be created for it.
    */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;

@@ -2,10 +2,7 @@ import type { Failure } from '../types/outcome';
 import type { Order } from '../types/records';
 import type { OrderSource, OrderStatus, OrderType } from '../types/values';
 
-/**
- * A period of local days, including the last one. Each date is a day, as "2026-12-25", or a time, which stands for its
- * local day.
- */
+/** The first and the last day of a report, such as "2026-12-25". Both days are included. */
 export interface ReportPeriod {
   startDate: string;
   endDate: string;
@@ -186,7 +183,7 @@ type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {
   'reports:dashboardStats': () => Report<DashboardStats>;
-  /** Returns the sales of each day, week or month, the oldest first. */
+  /** Returns the sales of each day, week or month that had any, the oldest first. The default is `day`. */
   'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => Report<SalesOfPeriod[]>;
   'reports:salesByPayment': (period: ReportPeriod) => Report<SalesByMethod[]>;
   /** Products by revenue, the highest first. Returns ten if no `limit` is given. */

@@ -171,8 +171,8 @@ export interface StockChannels {
    */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
-   * Lists all stock counts, the newest first. If `lines` is 'open', only the open count contains its lines, because the
-   * counts of several years have thousands of lines.
+   * Lists all stock counts, the newest first. If `lines` is 'open', finished counts are returned without their lines,
+   * because the counts of several years have thousands of lines.
    */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 
@@ -180,8 +180,8 @@ export interface StockChannels {
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * Replaces a product's recipe. If `only` is 'changes', `items` contains only the lines that changed: new ones have no
-   * id, deleted ones are `removed`. The other lines then stay.
+   * Saves a product's recipe. `items` is the complete recipe or, if `only` is 'changes', just the differences that
+   * `changesOf` has found.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },

@@ -68,7 +68,10 @@ export interface PayItemsRequest {
    * refused.
    */
   total?: number;
-  /** The discount of the whole bill as the screen shows it. If it has changed since, the payment is refused. */
+  /**
+   * The table's `discount` (see `TableDetails`) as the screen shows it. If it has changed since, the payment is
+   * refused.
+   */
   billDiscount?: number;
   /** A new id for each payment. A retry sends the same id, so that the payment is booked only once. */
   requestId?: string | null;
