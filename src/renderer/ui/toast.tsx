@@ -66,7 +66,7 @@ export const toast = {
  * Watches the toasts. If one of them has moved sideways, its buttons ignore clicks for a moment, because the user may
  * have aimed at another button.
  */
-function markMovedToasts(frame: HTMLElement | null) {
+function watchToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();
   const observer = new MutationObserver(() => {
@@ -98,7 +98,7 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
  */
 export function Toaster() {
   return createPortal(
-    <div ref={markMovedToasts} data-theme="dark">
+    <div ref={watchToasts} data-theme="dark">
       <Sonner
         position="top-center"
         className="notices"
