@@ -1,7 +1,6 @@
 /**
- * Defaults that environment variables can replace: see main/config/app.config.ts. The URLs are those of the servers
- * that ZarnFood calls. Addresses that contain ".example" don't exist yet: ZarnFood then works as if that server were
- * offline.
+ * Default values that environment variables can replace: see main/config/app.config.ts. Server addresses with
+ * ".example" don't exist yet: ZarnFood works as if these servers were offline.
  */
 export const SHARED_CONFIG = {
   LICENSE_SERVER_URL: 'https://central.zarnfood.example/api',

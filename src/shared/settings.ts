@@ -25,10 +25,7 @@ const plainText = <Schema extends z.ZodType<string>, Default extends z.output<Sc
 /** True or false. Earlier versions stored the texts 'true' and 'false'. */
 const onOff = z.boolean().or(z.enum(['true', 'false']).transform((word) => word === 'true'));
 
-/**
- * Which orders print their receipt automatically. The switch in the header of the screens sends true or false. These
- * count as 'all' and 'none'.
- */
+/** Which orders print their receipt automatically. A stored `true` counts as 'all', and `false` as 'none'. */
 const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((on) => (on ? 'all' : 'none')));
 
 const copies = z.coerce.number().int().positive();
@@ -67,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff last switched the server for the waiters' phones on. This is only for the response of
-   * `comanda:getConfig`: the server starts with the program in any case.
+   * True if staff last switched the server for the waiters' phones on. Switching it off lasts only until the program's
+   * next start.
    */
   comanda_active: setting(onOff, false),
 
@@ -90,7 +87,7 @@ export const SETTINGS = {
   /**
    * Web menu orders that couldn't be stored yet, for example because the register was closed. The key is the order's id
    * at the web menu. The web menu doesn't say when an order was made. So the value is the time of its last response
-   * before the order, in milliseconds since 1970. If that is over an hour ago, staff must confirm the order.
+   * before the order, in milliseconds since 1970.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -109,9 +106,9 @@ export const SETTINGS = {
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * The former prices of our dishes and options. For example, `{ "ifood": { "products 12": 39.9 } }` says that dish 12
-   * used to cost R$ 39.90. If iFood still lists it at that price, the price is out of date. Any other price is taken
-   * for a special price that applies only at iFood.
+   * Former prices of our dishes and options. For example, `{ "ifood": { "products 12": 50 } }` means that dish 12 used
+   * to cost R$ 50.00. If iFood still lists it at this price, the price is out of date, and not a special price for
+   * iFood.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
@@ -168,10 +165,7 @@ export const SETTINGS = {
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
-  /**
-   * True if staff last switched the WhatsApp connection on. This is only for the response of `ai:getConfig`: the
-   * connection starts with the program in any case.
-   */
+  /** True while the WhatsApp service is switched on. Each start of the program switches it on again. */
   zarnzap_active: setting(onOff, false),
   /**
    * When staff last switched the AI attendant on, in milliseconds since 1970. The attendant doesn't answer older

@@ -58,10 +58,7 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
   hasReadyOrders: boolean;
 }
 
-/**
- * A table with its open orders. `orders` shows whether guests sit there, not `status`: a table keeps the status
- * `cleaning` if guests order before a waiter has released it.
- */
+/** A table with its open orders. `status` may still be `cleaning` after new guests have ordered. */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
   /** What the guests have to pay, in reais, after the discounts of the single orders and before the service fee. */
@@ -73,7 +70,7 @@ export interface WaiterTableDetails extends DiningTable {
 
 export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {
   requestId?: string;
-  /** The sum that the waiter's phone showed. If the bill has changed since, the payment is refused. */
+  /** The `totalAmount` that the waiter's phone showed. If it has changed since, the payment is refused. */
   billTotal?: number;
 }
 

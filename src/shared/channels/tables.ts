@@ -90,10 +90,7 @@ export interface PreBillRequest {
   tableNumber: number;
   /** The items that one guest wants to pay. If it is missing or empty, the whole table's bill is printed. */
   selectedItems?: PreBillItem[] | null;
-  /**
-   * False if the bill for the selected items has no service fee. If it is missing, the fee is added. Without
-   * `selectedItems`, this field is ignored.
-   */
+  /** False prints the bill for `selectedItems` without the service fee. The whole table's bill always includes it. */
   includeServiceFee?: boolean;
   /** The discount on the selected items, in reais. */
   discount?: number;
@@ -105,10 +102,7 @@ export interface CloseBillRequest {
   /** The discount for this payment in reais, in addition to the discounts that the orders already have. */
   discount?: number;
   serviceFee?: number;
-  /**
-   * The total of the orders that the screen showed, before this discount and service fee. If it has changed since, the
-   * request is refused.
-   */
+  /** The sum of the orders' `total` when the screen loaded them. If it has changed since, the request is refused. */
   billTotal?: number;
 }
 
@@ -156,14 +150,15 @@ export interface TablesChannels {
   /** Sends an order to the kitchen. A refused order throws an error with a message for the user. */
   'tables:addOrder': (order: TableOrderRequest) => { success: true; orderId: number };
   'tables:transfer': (move: { fromTableNumber: number; toTableNumber: number }) => Outcome;
-  /**
-   * Books a payment for some items. This request, `tables:closeBill` and `tables:splitBill` fail with the code
-   * `register_closed` while no register is open.
-   */
+  /** Books a payment for some items. `fullyPaid` is true if nothing is left to pay on the table's bill. */
   'tables:payItems': (payment: PayItemsRequest) => Outcome<{ fullyPaid: boolean }>;
   'tables:cancelItem': (cancellation: CancelItemRequest) => Outcome;
   /** Prints the bill before it is paid. Resolves when it is printed. */
   'tables:printPreconta': (bill: PreBillRequest) => Outcome;
+  /**
+   * Books one payment for the whole bill. Like `tables:payItems` and `tables:splitBill`, it fails with the code
+   * `register_closed` if staff must open the register first.
+   */
   'tables:closeBill': (closing: CloseBillRequest) => Outcome<{ totalPaid: number; orderCount: number }>;
   'tables:splitBill': (
     split: SplitBillRequest,

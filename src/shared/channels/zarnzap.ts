@@ -18,8 +18,7 @@ export interface ZarnZapChannels {
   'zarnzap:getToken': () => Outcome<{ token: string }>;
   /**
    * Returns the connection's status. If WhatsApp is disconnected, this request also tries to connect again.
-   * `unlinkedAt` is the time at which WhatsApp ended the pairing with the restaurant's phone. It is null if WhatsApp
-   * hasn't done so.
+   * `unlinkedAt` says when this computer was removed from the phone's list of linked devices. Otherwise it is null.
    */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /**

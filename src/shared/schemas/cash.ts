@@ -44,9 +44,7 @@ export const confirmedMoney = z.object({
 export const newCashCategory = z.object({ name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria') });
 export const sessionsShown = wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(30);
 
-/**
- * Which sections are printed in a shift's closing report. If the stored settings can't be read, they count as empty.
- */
+/** Which sections a shift's closing report has. `DEFAULT_CASH_REPORT_CONFIG` decides about those that are missing. */
 export const cashReportConfig = z
   .object({
     showPaymentMethods: z.boolean().optional(),

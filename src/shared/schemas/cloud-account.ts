@@ -28,8 +28,7 @@ export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
  * Notes that a user's account was created (`isRegistration`) or changed while the central server couldn't be reached.
- * The change is sent when the user signs in the next time. The server still knows only the former e-mail and password,
- * so ZarnFood needs them to sign in there.
+ * To send a change later, ZarnFood signs in there with the former e-mail and password.
  */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),

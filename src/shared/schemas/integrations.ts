@@ -2,10 +2,7 @@ import { z } from 'zod';
 
 import { flag } from './fields';
 
-/**
- * A number as staff have typed it, such as "3,2". It is stored unchanged, usually as a text. If it is empty, the
- * default value is used.
- */
+/** A number as staff have typed it, such as "3,2". The field may also be empty. */
 const typedNumber = (field: string) =>
   z
     .union([z.string(), z.number()], `${field}: informe um número`)

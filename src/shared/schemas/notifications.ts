@@ -3,7 +3,7 @@ import { z } from 'zod';
 /** A switch. It is off if it is missing in the stored settings. */
 const isOn = z.boolean().catch(false);
 
-/** The events that cause a notification, if the user hasn't switched it off. */
+/** Which events cause a notification. */
 const switches = z.object({
   newOrder: isOn,
   newMessage: isOn,

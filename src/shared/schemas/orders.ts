@@ -98,7 +98,7 @@ export const orderPayment = z.object({
   paymentMethod: text('Forma de pagamento').nullish(),
   discount: cents('Desconto').optional(),
   serviceFee: cents('Taxa de serviço').optional(),
-  /** The total that the screen showed, in reais. If the order's total has changed since, the payment is refused. */
+  /** The order's `total` when the screen loaded the order. If it has changed since, the payment is refused. */
   billTotal: cents('Total da conta').optional(),
 });
 
@@ -113,7 +113,7 @@ export const orderFilters = z.object({
   toPrepare: flag('A preparar').default(false),
   source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida').optional(),
   orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido').optional(),
-  /** The period in which the orders were created, including both ends. */
+  /** Lists only orders that were created between these two times. A date without a time means 00:00 UTC. */
   dateRange: z.object({ start: time('Início'), end: time('Fim') }).optional(),
   /** A part of the order's number or of the customer's name. */
   search: text('Busca').optional(),

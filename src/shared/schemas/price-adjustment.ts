@@ -4,8 +4,9 @@ import { number, recordId } from './fields';
 
 const adjustment = {
   /**
-   * `fixed` adds `value` in reais, `percentage` adds it in per cent. `equalize` deletes the special price for the
-   * marketplace, so that the dish has its general price there, too.
+   * - `fixed` adds `value` in reais.
+   * - `percentage` adds `value` in per cent.
+   * - `equalize` deletes a dish's special price for iFood or for 99Food, whichever the request is about.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),

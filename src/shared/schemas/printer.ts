@@ -31,7 +31,7 @@ export const printerConfig = z
 
 const units = number('Quantidade').min(0, 'Quantidade: não pode ser negativa');
 
-/** The unpaid orders from which a table's bill is printed. Amounts that are missing count as 0. */
+/** The unpaid orders from which a table's bill is printed. */
 export const tableBillRequest = z.object({
   tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
   orders: z.array(

@@ -5,7 +5,7 @@ const amount = z.number().nonnegative();
 /** A discount code for customers of the web menu. Fields that ZarnFood doesn't know are kept. */
 export const coupon = z.looseObject({
   id: z.string(),
-  /** What the customer types, in capital letters and without spaces, such as "NATAL10". */
+  /** What the customer types to get the discount, such as "NATAL10". */
   code: z.string().min(1),
   type: z.enum(['percentage', 'fixed']),
   /** The discount in per cent or in reais, depending on `type`. */

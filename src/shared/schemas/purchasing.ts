@@ -58,7 +58,7 @@ export const purchaseFilters = z
   .prefault({});
 
 export const purchaseLine = z.object({
-  /** The id of a stored line. With it, the line keeps the tax data from its invoice. Missing for a new line. */
+  /** The id of the stored line that is changed. Missing for a new line. */
   id: recordId.nullish(),
   productId: recordId.nullish(),
   itemName: text('Item').regex(/\S/, 'Há um item sem nome'),

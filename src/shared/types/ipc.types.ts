@@ -1,6 +1,6 @@
 /**
- * Constants for the names of request channels. The parameters and the response of each channel are declared in
- * src/shared/channels. A channel that isn't declared there is unused.
+ * The names of the channels between the screens and the back end. Their parameters and responses are declared in
+ * src/shared/channels. A name that isn't declared there is reserved, and not in use.
  */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',

@@ -101,7 +101,7 @@ export const CHANGED = {
   ifMissing: 0, // nothing changed: the dish or category is only sent if the marketplace doesn't have it yet
   price: 1,
   status: 2, // on sale or not
-  options: 4, // a dish's options and extras
+  options: 4, // what customers can choose with a dish, such as its size or extra cheese
   text: 8, // name and description
   photo: 16,
   code: 32,
@@ -111,16 +111,16 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
-  optionsOff: 1024, // take the dish's sold-out options off sale at the marketplace, but put no others back on sale
+  optionsOff: 1024, // some of the dish's options are sold out in ZarnFood, but still on sale at iFood
 } as const;
 /**
  * How a marketplace's menu is matched with ours. The queue entry that asks for the match has these bits in its column
  * `changed`, instead of those of `CHANGED`.
  */
 export const MENU_MATCH = {
-  keepsSetPrices: 1, // prices that staff have set in ZarnFood for this marketplace alone stay
-  isOurMenuOlder: 2, // our menu comes from an old backup, so it also takes over what is sold out at the marketplace
-  notesAllOptions: 4, // only set by migration 0054: earlier versions didn't note which options are only at iFood
+  keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
+  isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
+  notesAllOptions: 4, // store for every dish which of its options exist only at iFood
 } as const;
 /**
  * How far a queued menu change is:

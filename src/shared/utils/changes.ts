@@ -105,8 +105,8 @@ export const identityText = (key: readonly string[], entry: object): string =>
     .join('|');
 
 /**
- * True if the values can be compared entry by entry: both are lists of objects, and at least one of them isn't empty.
- * Lists of texts or numbers are replaced as a whole.
+ * True for two lists of objects, which are compared entry by entry. At least one of them must have an entry, or else
+ * nothing shows that they are for objects.
  */
 const areEntries = (one: unknown, other: unknown): boolean =>
   [one, other].every((list) => Array.isArray(list) && list.every(isRecord)) &&

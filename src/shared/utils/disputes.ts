@@ -35,7 +35,7 @@ export interface DisputedItem {
   isComplement: boolean;
 }
 
-/** The details of a dispute that a marketplace sends in addition to the message. */
+/** The details that a marketplace sends about a dispute. */
 export interface DisputeFacts {
   handshakeType: string | null;
   /** If the list isn't empty, the restaurant must choose one of these reasons to accept the dispute. */

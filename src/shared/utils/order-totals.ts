@@ -39,9 +39,8 @@ export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: 
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * The price of an order's goods, before delivery fee, service fee and discount. For a marketplace's order, this also
- * includes the marketplace's own fees and discounts, because `Charges` has no fields for them. Otherwise `amountDue`
- * wouldn't return the total that the customer pays.
+ * The price of an order's goods as the bill shows it. For a marketplace's order, it is calculated back from the total,
+ * so that the bill adds up to what the customer pays.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;

@@ -42,7 +42,7 @@ export function paymentMethodCode(method: string): string {
   return CODES.get(method.toLowerCase().split(' ')[0]) ?? method;
 }
 
-/** The name of a payment method for the screens. A marketplace's own name for it is shown unchanged. */
+/** The name of a payment method for the screens. An unknown method is shown unchanged. */
 export function paymentMethodLabel(method: string | null | undefined, none = 'PENDENTE'): string {
   if (!method) return none;
   const code = method.toLowerCase();

@@ -1,6 +1,9 @@
 import type { IntegrationSettings } from '../schemas/integrations';
 
-/** The payout settings that count until staff type others. */
+/**
+ * Default settings for the money that a marketplace passes on to the restaurant: when it pays, and which fees it
+ * deducts.
+ */
 export const PAYOUT_DEFAULTS = {
   payoutPlan: '4_weeks',
   commissionFeePercent: '12',

@@ -92,10 +92,7 @@ export const pendingQuantity = ({
 }: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
   Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
 
-/**
- * Reads the lines of a stock count. Each line compares the counted quantity with the stock that ZarnFood had stored
- * when the product was counted.
- */
+/** Reads the lines of a stock count. They are stored as JSON in its column `notes`. */
 export const countLines = ({ notes }: Pick<StockCount, 'notes'>): StockCountLine[] =>
   recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 

@@ -45,7 +45,10 @@ function amountUpTo(line: Quantities & PricedUnit, quantity: number): number {
   return roundToCents(unitPriceWithExtras(line) * units);
 }
 
-/** Turns 0.3333 back into a third, so that a guest pays exactly a third of the price. */
+/**
+ * Turns 0.3333 back into a third, so that a guest pays exactly a third of the price. Rounding to twelfths does this for
+ * halves, thirds, quarters and sixths.
+ */
 function asFraction(quantity: number): number {
   const twelfths = Math.round(quantity * 12) / 12;
   return Math.abs(quantity - twelfths) < 0.002 ? twelfths : quantity;

@@ -69,7 +69,7 @@ export const messages = sqliteTable('messages', {
   externalId: text('external_id').unique(),
   /** True for a customer's message that neither the AI attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
-  /** True if staff must answer this message: the AI attendant was off, or was switched off before it had answered. */
+  /** True if the message was left to staff because the AI attendant was off. It stays true after they have answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
   /** True once staff have read the message. Set only for messages that are `isForStaff`. */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),

@@ -104,8 +104,8 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * The kind of thing that changed, such as a product. Only `listing` isn't a change: it is the task to match the
-     * marketplace's menu with ours.
+     * The kind of thing that changed, such as a product. `listing` isn't a change, but the task to find out which items
+     * at the marketplace are the same as our dishes.
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
@@ -114,7 +114,7 @@ export const menuSyncQueue = sqliteTable(
      * Which parts changed, as a sum of bits from `CHANGED`: 17 is price (1) and photo (16). Marketplaces get only these
      * parts.
      */
-    changed: integer().notNull().default(7), // only deletions use the default, and they ignore this value
+    changed: integer().notNull().default(7),
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),
     /**
@@ -135,7 +135,9 @@ export const menuSyncQueue = sqliteTable(
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
-    /** Which marketplace has the picture: "99food", or "ifood" with the id of the restaurant's store at iFood. */
+    /**
+     * Where the picture was uploaded: "99food", or for example "ifood 1a2b" for the store with the id 1a2b at iFood.
+     */
     store: text().notNull(),
     picture: text().notNull(),
     address: text().notNull(),

@@ -38,7 +38,10 @@ export const orders = sqliteTable('orders', {
   total: real().notNull().default(0),
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
-  /** In reais: the part that the customer paid at the marketplace, if they pay the rest on delivery. Otherwise 0. */
+  /**
+   * In reais: the part that was paid online, if the customer pays the rest on delivery. It is 0 for an order that was
+   * paid completely online.
+   */
   paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
   pickupCode: text('pickup_code'),

@@ -63,19 +63,15 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * Tells this computer's backups from those of other computers. Right before each backup, a new random text (`mark`) is
- * added to this table, so the backup contains it, too. If the last mark in a backup isn't in this computer's table, the
- * backup is another computer's, and a restore keeps the orders of both.
+ * Right before each backup, a new random `mark` is stored in this table, so the backup contains it, too. By this mark,
+ * a restore recognizes whether the backup was made from this database.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How the ids in this database differ from those in the backup with this mark:
-   * - null: they are the same.
-   * - `{}`: they are the same, but a restore has added another computer's rows since.
-   * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of this database is order 1 of the backup,
-   *   order 152 is order 2, and so on.
+   * How the ids in this database have changed since the backup with this mark. With `{ "orders": [150, 0] }`, the
+   * backup's order 1 is now order 151, its order 2 is order 152, and so on. Null means that no id has changed.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
