@@ -446,6 +446,11 @@ describe('while 99Food processes an uploaded menu', () => {
     await ninefoodService.connect({});
   });
   afterEach(() => void (ninefood.catalog.takesTime = false));
+  const addCategory = (name: string) => {
+    const categoryId = menuService.createCategory({ name }).id;
+    menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
+    return categoryId;
+  };
 
   test('changes that 99Food gets while it processes an uploaded menu are sent again when it reports the end, or after ten minutes', async () => {
     const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
@@ -501,11 +506,6 @@ describe('while 99Food processes an uploaded menu', () => {
   });
 
   test('a menu that 99Food refuses because it has more than 20 categories isn’t uploaded again', async () => {
-    const addCategory = (name: string) => {
-      const categoryId = menuService.createCategory({ name }).id;
-      menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
-      return categoryId;
-    };
     menuService.updateCategoryStatus({ categoryId: addCategory('Almoço'), active: false });
     for (let number = 1; number <= 20; number++) addCategory(`Categoria ${number}`);
     await after(5);
@@ -519,6 +519,27 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(ninefood.requests.filter(({ path }) => path.endsWith('/item/upload'))).toHaveLength(1);
     expect(told('notification:new')).toMatchObject([{ title: 'Cardápio recusado pelo 99Food' }]);
     expect(queued()).toEqual([]);
+  });
+
+  test('a refused menu isn’t uploaded again when staff switch a dish while 99Food still processes an older menu', async () => {
+    const margherita = add('Margherita');
+    for (let number = 1; number <= 19; number++) addCategory(`Categoria ${number}`);
+    await after(5);
+    ninefood.catalog.takesTime = true;
+    ninefood.requests.length = 0;
+    menuService.reorderProducts([{ id: margherita, sortOrder: 7 }]); // the first upload
+    await after(5);
+    addCategory('Categoria 21'); // the second upload, which 99Food will refuse
+    await after(5);
+    for (const available of [false, true]) {
+      menuService.toggleProductAvailability({ id: margherita, available });
+      await after(5);
+      ninefood.processUpload();
+      await ordersPolling.poll();
+      for (const _pass of [1, 2]) await after(5);
+    }
+    expect(ninefood.requests.filter(({ path }) => path.endsWith('/item/upload'))).toHaveLength(2);
+    expect(told('notification:new')).toHaveLength(1);
   });
 });
 

@@ -1,4 +1,5 @@
 import { passedSince } from '@main/utils/clock';
+import type { SyncEntityType } from '@shared/types/values';
 
 import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
@@ -23,11 +24,11 @@ export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
-/**
- * True if nothing has changed since the last upload, which 99Food still processes: another upload would be the same.
- */
-export const isNewestMenuUnderWay = (): boolean =>
-  isProcessingMenu() && changesFor('ninefood').every(({ status }) => status === 'uploaded');
+/** True if a queued change of a dish, option group, option or category was part of our last menu upload. */
+export const isUploaded = (type: SyncEntityType, id: number): boolean =>
+  changesFor('ninefood').some(
+    ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
+  );
 
 /**
  * Called after 99Food has accepted a single change. If 99Food is still processing an older menu, that menu will undo

@@ -16,7 +16,7 @@ import type { MatchedMenu } from './matched-menu';
 import { NinefoodMenuCache } from './menu-cache';
 import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
 import { photoFor } from './pictures';
-import { isNewestMenuUnderWay } from './processing';
+import { isUploaded } from './processing';
 import { uploadMenu } from './upload';
 
 /*
@@ -27,7 +27,7 @@ import { uploadMenu } from './upload';
 
 export async function syncProduct(productId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!readOffer(productId)) return; // deleted, or an ingredient
-  await sendOrUpload(`Item ${productId}`, menuCache, async () => {
+  await sendOrUpload('product', productId, menuCache, async () => {
     const { product } = readOffer(productId) ?? {};
     const photo = product && (await photoFor(product, await menuCache.read()));
     const matchedMenu = await menuCache.read();
@@ -57,7 +57,7 @@ async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise
 
 export async function syncGroup(groupId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!readGroup(groupId)) return;
-  await sendOrUpload(`Grupo de modificadores ${groupId}`, menuCache, async () => {
+  await sendOrUpload('extraGroup', groupId, menuCache, async () => {
     const matchedMenu = await menuCache.read();
     const group = readGroup(groupId);
     if (group) await sendChange('item/updateModifierGroup', buildGroup(group, matchedMenu));
@@ -66,7 +66,7 @@ export async function syncGroup(groupId: number, menuCache = new NinefoodMenuCac
 
 export async function syncOption(itemId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!readOption(itemId)) return;
-  await sendOrUpload(`Complemento ${itemId}`, menuCache, async () => {
+  await sendOrUpload('extraGroupItem', itemId, menuCache, async () => {
     const matchedMenu = await menuCache.read();
     const option = readOption(itemId);
     if (option) await sendChange('item/updateItem', buildOption(option, matchedMenu));
@@ -75,7 +75,7 @@ export async function syncOption(itemId: number, menuCache = new NinefoodMenuCac
 
 export async function syncCategory(categoryId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
   if (!hasDishes(categoryId)) return;
-  await sendOrUpload(`Categoria ${categoryId}`, menuCache, async () => {
+  await sendOrUpload('category', categoryId, menuCache, async () => {
     const matchedMenu = await menuCache.read();
     const category = readCategory(categoryId);
     if (!category) return;
@@ -114,22 +114,35 @@ export const updateModifierGroup = orRefuse(
 );
 export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
 
-/**
- * Sends a single change, or uploads our whole menu if 99Food doesn't have the changed entry yet. `what` names the entry
- * in the log.
- */
-async function sendOrUpload(what: string, menuCache: NinefoodMenuCache, send: () => Promise<void>): Promise<void> {
+const LOG_NAMES = {
+  product: 'Item',
+  extraGroup: 'Grupo de modificadores',
+  extraGroupItem: 'Complemento',
+  category: 'Categoria',
+};
+
+/** Sends a single change, or uploads our whole menu if 99Food doesn't have the changed entry yet. */
+async function sendOrUpload(
+  type: keyof typeof LOG_NAMES,
+  id: number,
+  menuCache: NinefoodMenuCache,
+  send: () => Promise<void>,
+): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   let refusal: Refusal | undefined;
   try {
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
-    // 99Food is still processing a menu that contains this entry.
-    if (isNewestMenuUnderWay()) return;
+    // 99Food is still processing the uploaded menu that contains this entry, or has refused that menu. Another upload
+    // wouldn't help.
+    if (isUploaded(type, id)) return;
     refusal = error;
   }
-  loggerService.warn('99Food', `${what} não existe no 99Food. Executando sincronização completa do cardápio...`);
+  loggerService.warn(
+    '99Food',
+    `${LOG_NAMES[type]} ${id} não existe no 99Food. Executando sincronização completa do cardápio...`,
+  );
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
