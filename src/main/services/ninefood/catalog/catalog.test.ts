@@ -130,6 +130,25 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
+  test('if 99Food refuses to take a dish off sale while photos are uploaded, that is tried again after the next photo', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
+    await catalog.syncLocalToNinefood();
+    restaurantService.update({ name: 'Outro nome' }); // the photos are uploaded again, under another key
+    let now = performance.now();
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 2000)); // as if each photo took two seconds
+    meanwhile.set('/v3/image/image/uploadImage', () => {
+      peer.behave('/v3/item/item/updateItemStatus', { status: 200, body: { errno: 9, errmsg: 'Ocupado' } }, 1);
+      menuService.toggleProductAvailability({ id, available: false });
+      db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+    });
+    let status: number | undefined;
+    meanwhile.set('/v3/item/item/upload', () => (status = itemAt(id).status));
+    await catalog.syncLocalToNinefood();
+    expect(status).toBe(2);
+  });
+
   test('a dish keeps its photo at 99Food if the photo’s file is missing on this computer', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');

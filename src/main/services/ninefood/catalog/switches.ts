@@ -41,12 +41,16 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
 /**
- * Tells 99Food only whether a dish, option or category is on sale. Resolves to true if nothing else has to be sent now,
- * and to false if the caller must send the whole dish, option or category.
+ * Tells 99Food only whether a dish, option or category is on sale. Resolves to 'done' if nothing else has to be sent
+ * now. Otherwise the caller must send the whole dish, option or category. 'stillSold' also says that 99Food has refused
+ * to take it off sale, so this must be tried again soon.
  */
-export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<boolean> {
+export async function sendSwitch(
+  change: QueuedChange,
+  menuCache: NinefoodMenuCache,
+): Promise<'done' | 'incomplete' | 'stillSold'> {
   const target = await findTarget(change, menuCache);
-  if (!target) return true;
+  if (!target) return 'done';
 
   const { id, name, isOnSale } = target;
   const { entityType, action, changed } = change;
@@ -57,23 +61,23 @@ export async function sendSwitch(change: QueuedChange, menuCache: NinefoodMenuCa
       await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
-      if (canSendWhole) return false;
+      if (canSendWhole) return isOnSale ? 'incomplete' : 'stillSold';
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
     await menuCache.noteStatus(entityType, id, availability(isOnSale));
   } else {
-    if (isOnSale && canSendWhole) return false;
+    if (isOnSale && canSendWhole) return 'incomplete';
     if (!isOnSale && !areMenusMatched) await refuseIfStillSold(change, name, menuCache);
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
     // 99Food still processes an uploaded menu, which will undo the new status. So the status isn't marked as sent, but
     // stays in the queue with the rest of the change.
-    if (canSendWhole && isProcessingMenu()) return false;
+    if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
-  return true;
+  return 'done';
 }
 
 /** The category, dish or option that is switched. */
@@ -165,10 +169,9 @@ export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<stri
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {
-      if (!(await sendSwitch(change, menuCache))) {
-        tried.add(entry);
-        continue;
-      }
+      const result = await sendSwitch(change, menuCache);
+      if (result === 'incomplete') tried.add(entry);
+      if (result !== 'done') continue;
       repeatIfUndone(change);
       settle([change]);
     } catch (error) {

@@ -13,7 +13,7 @@ import type { Adapter } from './adapter';
 const { catalog } = ninefoodService;
 
 async function send(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<void> {
-  if (isSwitch(change) && (await sendSwitch(change, menuCache))) return;
+  if (isSwitch(change) && (await sendSwitch(change, menuCache)) === 'done') return;
   const { entityType, entityId, action } = change;
   if (action === 'delete') return;
   if (entityType === 'all') await catalog.uploadMenu({ menuCache });
