@@ -62,7 +62,7 @@ test('after a first start that failed halfway, the next starts create one restau
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 replaces a backup's list of old and new ids by {} only if no id has changed", async () => {
+test("migration 0055 empties a backup's list of old and new ids if they are all the same", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
@@ -71,7 +71,10 @@ test("migration 0055 replaces a backup's list of old and new ids by {} only if n
   expect(sqlite.prepare('SELECT mark FROM backup_marks WHERE numbers IS NULL').pluck().all()).toEqual(['untouched']);
 });
 
-test("migration 0054 removes only picture paths that belong to iFood, and queues iFood's menu to be matched again", async () => {
+const queuedMenus = () =>
+  sqlite.prepare("SELECT platform || ' ' || entity_type FROM menu_sync_queue ORDER BY 1").pluck().all();
+
+test("migration 0054 removes iFood's picture paths from our dishes, and queues an upload of the web menu", async () => {
   const ours = [
     'media://images/products/a.jpg',
     'https://example.com/a.jpg',
@@ -83,11 +86,17 @@ test("migration 0054 removes only picture paths that belong to iFood, and queues
   ];
   const theirs = '2245a961-849d-443c-a434-0197a7b8116c/202309201054_160d.png';
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers';
-    INSERT INTO categories (id, name) VALUES (1, 'Pizzas'); INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas');`);
   const add = sqlite.prepare("INSERT INTO products (category_id, name, price, image_path) VALUES (1, 'Pizza', 1, ?)");
   for (const path of [...ours, theirs]) add.run(path);
   await runMigrations();
   expect(sqlite.prepare('SELECT image_path FROM products ORDER BY id').pluck().all()).toEqual([...ours, null]);
-  const told = sqlite.prepare("SELECT platform || ' ' || entity_type FROM menu_sync_queue ORDER BY 1").pluck().all();
-  expect(told).toEqual(['digital_menu all', 'ifood listing']);
+  expect(queuedMenus()).toEqual(['digital_menu all']);
+});
+
+test('if dishes have more options at iFood than on our menu, migration 0054 queues a comparison of the two menus', async () => {
+  sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers'; DELETE FROM menu_sync_queue;
+    INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
+  await runMigrations();
+  expect(queuedMenus()).toEqual(['ifood listing']);
 });

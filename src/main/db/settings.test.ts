@@ -28,12 +28,14 @@ test('a setting that was never stored has its default', () => {
   expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
 });
 
-test.each([
-  ['ai_bot_name', 'dual', '"dual"'],
-  ['printer_mode', 'dual', 'dual'],
-] as const)('a setting is stored as JSON, unless it is declared as plain text: %s', (key, value, stored) => {
-  writeSetting(key, value);
-  expect(readRawSetting(key)).toBe(stored);
+test('a setting is stored as JSON by default', () => {
+  writeSetting('ai_bot_name', 'Rita');
+  expect(readRawSetting('ai_bot_name')).toBe('"Rita"');
+});
+
+test('a setting that is declared as plain text is stored without quotes', () => {
+  writeSetting('printer_mode', 'dual');
+  expect(readRawSetting('printer_mode')).toBe('dual');
 });
 
 test.each([
