@@ -35,7 +35,7 @@ const productPictures = () =>
     .all()
     .map(({ imagePath }) => imagePath);
 
-test('the migration stores equal pictures as one file', () => {
+test('the migration of picture paths stores equal pictures as one file', () => {
   const one = keepFile('products/1.JPEG', 'pizza');
   const two = keepFile('products/2.jpg', 'pizza');
   const references = repairProductPictures(one, `media://${two}`, 'media://products/2.jpg');
@@ -45,7 +45,7 @@ test('the migration stores equal pictures as one file', () => {
   expect([one, two].filter((file) => existsSync(file))).toEqual([]);
 });
 
-test('the migration changes nothing when it runs a second time', () => {
+test('the migration of picture paths changes nothing when it runs a second time', () => {
   const references = repairProductPictures(keepFile('products/1.jpg'));
   const files = readdirSync(userDataFolder, { recursive: true });
   migrateAbsolutePathsToRelative();
@@ -60,13 +60,13 @@ test.each([
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
   'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a backup isn't a picture
-])("a product's picture path that leads to no picture in the data folder stays unchanged: %s", (reference) => {
+])('the migration of picture paths leaves a path alone if the data folder has no such picture: %s', (reference) => {
   const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
   expect(repairProductPictures(reference)).toEqual([reference]);
   expect(existsSync(backup)).toBe(true);
 });
 
-test('when a logo gets a new file, the old file is kept if a setting still refers to it', () => {
+test('the migration of picture paths keeps the old file of a logo if a setting uses the same file', () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();

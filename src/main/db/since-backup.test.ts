@@ -66,7 +66,7 @@ test("after a restore, staff take over the AI attendant's chats that have an una
 });
 
 test.each([false, true])(
-  'after a restore, the changes of the menu are queued for all platforms (the replaced database was damaged: %s)',
+  'a restore queues updates of the web menu, iFood’s menu and 99Food’s menu (the replaced database was damaged: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -158,7 +158,7 @@ test.each([
       `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
     ],
   ],
-])('iFood and 99Food are sent only those menu changes that a restore makes: %s', async (_what, undone, told) => {
+])('if a restore changes our menu, the changes are queued for iFood and 99Food: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
     INSERT INTO product_extra_groups (id, product_id, name) VALUES (1, 1, 'Borda');
@@ -174,7 +174,7 @@ test.each([
   restored.close();
 });
 
-test("a restore doesn't pair a store again that was disconnected or moved to another computer since the backup", async () => {
+test("a restore doesn't reconnect iFood and 99Food if they were disconnected after the backup", async () => {
   write(
     file,
     `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores',
@@ -245,7 +245,7 @@ test('a restore keeps the present status of marketplace and WhatsApp orders, wit
   restored.close();
 });
 
-test('after a restore, staff get all chats that the AI attendant had open, with the messages since the backup', async () => {
+test("a restore keeps the chats since the backup, and hands the AI attendant's unfinished ones over to staff", async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
@@ -306,7 +306,7 @@ test("after a restore, staff aren't alerted again to chats that they have read o
   restored.close();
 });
 
-test('after a restore, a customer still has their new phone number, and their open order belongs to the chat with that number', async () => {
+test("restoring a backup doesn't undo later changes of customers' phone numbers", async () => {
   write(
     file,
     `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia'), (2, '5511912345678', 'Cliente WhatsApp'),
@@ -533,7 +533,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test("an old version's backup counts as another computer's if it has orders that the present database lacks", async () => {
+test("if an old version's backup has orders that this computer lacks, restoring it keeps the orders of both", async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

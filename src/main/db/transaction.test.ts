@@ -36,7 +36,7 @@ test('effects such as printing run only after their transaction is stored', () =
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });
 
-test("an effect that fails doesn't stop the effects after it", () => {
+test('if one task that waits for the end of a transaction fails, the next one still runs', () => {
   const told: string[] = [];
   transaction(() => {
     afterCommit(() => {

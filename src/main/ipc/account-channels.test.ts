@@ -63,7 +63,7 @@ test('deleting the stored session, as signing out does, also deletes the saved e
   expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
 });
 
-test('the window’s stored values survive a restart', () => {
+test('a value in a `KeyValueStore` survives a restart until it is deleted', () => {
   const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
   new KeyValueStore(file).set('user', { name: 'Benta' });
   expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
@@ -71,7 +71,7 @@ test('the window’s stored values survive a restart', () => {
   expect(new KeyValueStore(file).get('user', 'ninguém')).toBe('ninguém');
 });
 
-test('if the file with the window’s stored values is damaged, the window has none', () => {
+test('a `KeyValueStore` whose file can’t be read starts empty', () => {
   expect(new KeyValueStore('/dev/null').get('user')).toBeUndefined();
 });
 

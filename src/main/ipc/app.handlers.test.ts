@@ -52,7 +52,7 @@ test('a file that isn’t a picture can’t be uploaded', async () => {
   await expect(upload('products', { name: 'page.html', bytes })).rejects.toThrow('Escolha um arquivo de imagem');
 });
 
-test('the upload returns null if the user chooses no file', async () => {
+test('uploading a picture returns null if the user chooses no file', async () => {
   expect(await upload('products', null)).toBeNull();
 });
 

@@ -47,7 +47,7 @@ const benta = () => db.select().from(users).get()!;
 const goOffline = () => cloud.behave('*', 'fail');
 const comeBack = () => cloud.behave('*', 'ok');
 
-test("registering the first administrator creates a user, a team member with the PIN, and the cloud account's record", async () => {
+test('registering the first administrator creates a user and a team member, and connects the cloud account', async () => {
   expect(auth.isFirstRun()).toBe(true);
   await register({ email: 'Benta@Exemplo.com' });
   expect(auth.isFirstRun()).toBe(false);
@@ -246,7 +246,7 @@ test.each([
   expect(cloud.requests.filter(({ path }) => path === PROFILE)).toEqual([]);
 });
 
-test('a session token is invalid if it is forged or expired, or if its holder is inactive or has another e-mail', async () => {
+test('a session token is refused if it is forged or expired, or doesn’t match an active user', async () => {
   await register();
   const user = { id: 1, email: BENTA.email, role: 'admin' } as const;
   const member = await signToken({ id: 1, name: 'Benta', role: 'admin' }, '24h');
@@ -267,7 +267,7 @@ const menuNames = () =>
     .all()
     .map(({ name }) => name);
 
-test("a cloud account isn't connected while its menu can't be restored, because the next upload would replace that menu", async () => {
+test('a cloud account is connected only if the menu that is stored in it can be read', async () => {
   openCloudAccount({ ...PASTA, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] });
   expect(await register({ isRegister: false })).toBe('unreadable-menu');
   expect(await signIn()).toMatchObject({ cloud: 'unreadable-menu' });
@@ -381,7 +381,7 @@ test('a sign-in with a password that is new on this computer waits for a slow cl
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the password is changed while the cloud still answers a sign-in, the new one is kept and later sent to the cloud', async () => {
+test('a password that is changed during a slow sign-in to the cloud is sent to the cloud later', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

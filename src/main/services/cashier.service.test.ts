@@ -71,7 +71,7 @@ test("a cashier can't confirm the sums of a closed cash session, because only ma
   await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
 });
 
-test('a cash session expects the money of all paid sales and cash movements that were not cancelled', async () => {
+test('cancelled and unpaid sales don’t count towards the expected money of a cash session', async () => {
   const session = await ask('cash:open', { pin: '1111', initialFloat: 100 });
   expect(session).toMatchObject({ status: 'open', openedBy: 'Ana', initialFloat: 100 });
 

@@ -33,7 +33,7 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
 const names = (query?: Parameters<typeof conversationService.list>[0]) =>
   conversationService.list(query).map(({ customerName }) => customerName);
 
-test('the chat with the newest message is listed first', () => {
+test('the chat with the latest activity is listed first, even if the clock was set back', () => {
   addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back

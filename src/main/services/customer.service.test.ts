@@ -110,7 +110,7 @@ test.each([
   expect(namesOf({ search })).toEqual(found);
 });
 
-test('if two customers have the same mobile number, with and without the ninth digit, the search prefers the exact one', () => {
+test('if two phone numbers differ only by an extra digit, the search finds the customer with the exact number', () => {
   const add = (phone: string) => db.insert(customers).values({ phone }).returning().get().id;
   const [long, short] = [add('11980000119'), add('1180000119')];
   expect(customerService.findByPhone('551180000119')?.id).toBe(short);
@@ -146,7 +146,7 @@ test.each([
   expect(customerService.list().totalCount).toBe(0);
 });
 
-test('a customer can’t get the phone number of another customer', () => {
+test('a phone number that another customer has can’t be saved', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.register({ phone: '12', name: 'Rui' });
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
@@ -166,7 +166,7 @@ test('a recount corrects a customer’s stored number of orders and spending', (
   expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
 });
 
-test('correcting a mistyped phone number gives the customer their chat back', () => {
+test('if a customer’s phone number is changed and changed back, they have their old chat again', () => {
   const { id } = customerService.register({ phone: '5511980000119', name: 'Bia' });
   const chat = { customerId: id, externalId: '5511980000119@s.whatsapp.net' };
   const { id: chatId } = db.insert(conversations).values(chat).returning().get();

@@ -126,21 +126,30 @@ describe('orders', () => {
   });
 
   test.each([
-    [{ type: 'TAKE_AWAY' }, { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null }],
-    [{ discount: 80 }, { total: 0 }],
-    [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
-    [{ name: 'M'.repeat(3000) }, { externalCustomerName: 'M'.repeat(60) }],
-    // This customer typed their phone number into the wrong field.
-    [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }],
     [
-      { phone: '', type: 'DELIVERY' },
-      { customerId: null, total: 56 },
+      'takeaway has no delivery fee',
+      { type: 'TAKE_AWAY' },
+      { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null },
+    ],
+    ['a discount above the price makes the order free', { discount: 80 }, { total: 0 }],
+    [
+      'two amounts in the field for change become a note',
+      { paymentChange: '100,00 ou 200' },
+      { changeFor: null, notes: 'Troco para: 100,00 ou 200' },
     ],
     [
+      'a phone number in the field for change becomes a note',
+      { paymentChange: '11988887777' },
+      { changeFor: null, notes: 'Troco para: 11988887777' },
+    ],
+    ['a long name is cut', { name: 'M'.repeat(3000) }, { externalCustomerName: 'M'.repeat(60) }],
+    ['without a phone number, no customer is stored', { phone: '', type: 'DELIVERY' }, { customerId: null, total: 56 }],
+    [
+      'an order from a table is confirmed at once',
       { type: 'TABLE', tableNumber: '7', phone: '' },
       { orderType: 'table', tableNumber: 7, status: 'confirmed', customerId: null, total: 50 },
     ],
-  ] as const)('a web order with %j is stored with %j', async (details, expected) => {
+  ] as const)('the details of a web order are adapted when it is stored: %s', async (_rule, details, expected) => {
     order(details);
     await webMenu.poll();
     expect(stored()).toMatchObject([expected]);
@@ -201,7 +210,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('after hours without a connection to the web menu, staff must confirm the orders in its first response', async () => {
+  test('after hours offline, the first web orders that come in aren’t confirmed automatically', async () => {
     confirmAutomatically();
     // The web menu's last response came 18 hours ago, because this computer was switched off overnight.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
@@ -258,7 +267,7 @@ test('a guest’s call for the bill is shown to staff only once, even if the web
   expect(addCall).toHaveBeenCalledOnce();
 });
 
-test('each poll of the web menu’s orders also sends the day’s sales figures', async () => {
+test('when ZarnFood asks the central server for web orders, it also sends today’s sales figures', async () => {
   there.snapshot = undefined;
   await webMenu.poll();
   expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
@@ -386,7 +395,7 @@ test('an unchanged menu is uploaded again when the web menu is resumed, but not 
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('while the web menu is paused, it gets no order statuses', async () => {
+test('while the web menu is paused, new order statuses for it are dropped', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

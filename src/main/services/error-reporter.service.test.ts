@@ -70,7 +70,7 @@ test.each([
   expect(await reporter.report({})).toEqual({ success: false, error });
 });
 
-test('an invalid report returns an error, and nothing is sent', async () => {
+test('if the error reporter is called without a report, it returns an error and sends nothing', async () => {
   const { reporter, sent } = openReporter();
   expect(await reporter.report(null as never)).toMatchObject({ success: false });
   expect(sent).toEqual([]);

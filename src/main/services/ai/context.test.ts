@@ -81,12 +81,9 @@ test.each<[string, OpeningHours, boolean]>([
   ['2026-12-26T12:00', WEEKEND, false],
   ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // the same time for opening and closing means all day
   ['2026-12-25T03:00', {}, true], // no opening hours are set
-])(
-  'the restaurant is open within its hours, also after midnight, and always if none are set: at %s with %o, open is %s',
-  (time, hours, isOpen) => {
-    expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
-  },
-);
+])('at %s, with the opening hours %j, the restaurant is open: %s', (time, hours, isOpen) => {
+  expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
+});
 
 test('the text of the opening hours joins days with equal hours only if they follow each other', () => {
   const hours = { seg: day('11:00', '15:00'), qua: day('11:00', '15:00') };

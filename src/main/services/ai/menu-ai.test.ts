@@ -65,13 +65,10 @@ test.each([
     '[{"name":null,"price":null,"categoryName":""},"?"]',
     [{ name: '', price: 0, categoryName: 'Outros' }],
   ],
-])(
-  'the AI’s reading of a menu photo becomes a list that staff can correct, even with %s',
-  async (_, text, expected) => {
-    const items = await answering(text).analyzeImages(photos);
-    expect(items).toMatchObject(expected);
-  },
-);
+])('reading a menu from photos also works if the AI answers with %s', async (_, text, expected) => {
+  const items = await answering(text).analyzeImages(photos);
+  expect(items).toMatchObject(expected);
+});
 
 test.each([
   [{ body: { success: false, error: 'Cota esgotada' } }, 'Cota esgotada', 'Cota esgotada'],

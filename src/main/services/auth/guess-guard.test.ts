@@ -48,7 +48,7 @@ test('a script that tries a PIN every second gets less than 28 guesses in an hou
   expect(guesses).toBeLessThan(28);
 });
 
-test('of 100 guesses that are sent at once, only three are checked', async () => {
+test('of 100 wrong PINs that are sent at once, three are checked and the others are refused', async () => {
   const answers = await runForAddress(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });

@@ -88,7 +88,7 @@ test("a new computer gets back the restaurant's details and the whole menu from 
   expect(db.select().from(productExtras).get()).toMatchObject({ price: 4.5, maxQuantity: 1, available: false });
 });
 
-test('replacing the menu keeps ingredients and past orders, and removes references to deleted dishes', () => {
+test('replacing our menu by the cloud’s keeps ingredients and past orders', () => {
   const addCategory = (name: string) => db.insert(categories).values({ name }).returning().get();
   const larder = addCategory('Insumos');
   const drinks = addCategory('Bebidas');
@@ -242,7 +242,7 @@ test('a restore from the cloud deletes our dishes if the menu in the cloud is em
   expect(db.select().from(products).all()).toEqual([]);
 });
 
-test('if the cloud has an old list of delivery fees, its first fee becomes the delivery fee for all customers', () => {
+test('if the cloud has several delivery fees, restoring from the cloud takes the first one', () => {
   restoreFromCloud({ digitalMenuConfig: { deliveryFeesJson: '[{"taxa":6.5},{"taxa":9}]' } });
   expect(restaurant().deliveryFee).toBe(6.5);
 });

@@ -81,7 +81,7 @@ async function fillBooks() {
   return { sold, payroll };
 }
 
-test('the books of a month list its records, expenses and sales by their local date', async () => {
+test('in the books, a sale or expense belongs to the month of its local date', async () => {
   const { sold } = await fillBooks();
   const { records, debug } = await entries();
   expect(records).toMatchObject([

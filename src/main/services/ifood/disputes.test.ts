@@ -58,7 +58,7 @@ test.each([
   expect(order().externalCancellationRequested).toBe(false);
 });
 
-test('if the customer asks again after a refusal, the same dispute is opened again', async () => {
+test('if a customer asks again for a cancellation that staff have refused, the same dispute is opened again', async () => {
   ask({ action: 'CANCELLATION', expiresAt: '2100-01-01T00:00:00Z', alternatives: [{ id: '1' }] });
   expect(order()).toMatchObject({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' });
   await answer({ action: 'reject', payload: { reason: 'Já saiu' } });
@@ -85,7 +85,7 @@ test('when staff accept a cancellation, the order’s goods are put back into th
   expect(stock()).toBe(5);
 });
 
-test('when staff accept a cancellation, iFood is only told that, and gets no request to cancel the order', async () => {
+test('when staff accept a customer’s cancellation, the order is cancelled and iFood gets their answer', async () => {
   ask({ action: 'CANCELLATION' });
   const announced = recordAnnouncements();
   await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action: 'accept' });
@@ -115,7 +115,7 @@ test.each([
   [{ item: { amount: { value: '500' } } }, 45],
   [{ item: [{ amount: { value: '900000' } }] }, 0],
   [{ items: [{ name: 'Sem valor' }] }, 50],
-])('accepting the partial cancellation %j leaves an order total of R$ %d', async (metadata, total) => {
+])('after staff accept the partial cancellation %j, an order of R$ 50 then costs R$ %d', async (metadata, total) => {
   ask({ action: 'PARTIAL_CANCELLATION', metadata });
   await answer({ action: 'accept', payload: {} });
   expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
@@ -152,7 +152,7 @@ test.each([
   ['REJECT_CANCELLATION', 50],
   ['ACCEPT_CANCELLATION', 45],
 ])(
-  'if nobody answers a partial cancellation in time, iFood’s default answer %s leaves an order total of R$ %d',
+  'if staff don’t answer a partial cancellation of R$ 5 in time, iFood answers %s, and an order of R$ 50 then costs R$ %d',
   (timeoutAction, total) => {
     ask({ ...FIVE_REAIS_LESS, timeoutAction });
     settle({ status: 'EXPIRED' });
@@ -247,7 +247,7 @@ test.each([
   expect(dispute().events).toHaveLength(3);
 });
 
-test('a customer’s photo is only downloaded from iFood’s own address', async () => {
+test('a photo that a customer sends in a dispute is only downloaded from iFood’s own address', async () => {
   status = 200;
   const { base64 } = await ifoodService.fetchEvidence({ url: `${IFOOD_BASE_URL}/foto` });
   expect(base64).toMatch(/^data:.+;base64,/);

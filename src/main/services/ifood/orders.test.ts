@@ -458,7 +458,7 @@ test.each([
   ['DISPATCHED', 'confirmed'],
   ['CANCELLED', 'delivering'],
 ] as const)(
-  'if iFood refuses a status that the order has already reached there, the status counts as accepted: at iFood %s, refused "%s"',
+  'if iFood refuses a status that the order no longer needs there, the result is "accepted": at iFood %s, sent "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
@@ -469,7 +469,7 @@ test.each([
   [undefined, 'confirmed'],
   ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'if iFood refuses a status that the order doesn’t have there, the status counts as refused: at iFood %s, refused "%s"',
+  'if iFood refuses a status that the order still needs there, the result is "refused": at iFood %s, sent "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

@@ -38,7 +38,7 @@ async function pair() {
 const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('pairing connects the store that the token names', async () => {
+test('pairing with iFood connects the restaurant’s store', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
 });
@@ -55,7 +55,7 @@ test('a new installation restores the pairing from the cloud', async () => {
   }
 });
 
-test('a second computer gets the store’s orders only after staff take over the store on that computer, and the first one then stops', async () => {
+test('an iFood store that is connected on another computer moves to this one only when staff take it over', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week' } });
   await copySession();
@@ -130,7 +130,7 @@ async function losePairing(): Promise<void> {
   expect(await ifoodService.ensureValidToken()).toBeNull();
 }
 
-test('an order’s status can’t be sent after the pairing was lost', async () => {
+test('sending an order’s status to iFood throws an error after the pairing was lost', async () => {
   await pair();
   const order = there.orders.placeOrder();
   await losePairing();
@@ -178,7 +178,7 @@ test('pairing can be tried again after a wrong code and after a server error', a
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
 });
 
-test('if the owner has several stores, staff choose the one that is connected', async () => {
+test('if the owner has several iFood stores, staff choose which one to connect', async () => {
   there.pairing.tokensNameStores = false;
   const { merchants } = await pair();
   expect(merchants).toMatchObject([{ id: merchantId, address: 'Rua das Flores, 1' }, {}]);
@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('a store that is paired again gets the order statuses that it missed, except for cancelled and old orders', async () => {
+test('when a store is paired again, ZarnFood sends iFood the statuses that current orders got in the meantime', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

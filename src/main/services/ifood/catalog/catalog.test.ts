@@ -134,27 +134,24 @@ describe('downloading', () => {
 
   test.each([
     ['downloaded', () => catalog.downloadCatalogFromIfood()],
-    ['matched', () => catalog.autoMatchCatalog()],
-  ])(
-    'when iFood’s menu is %s, a dish isn’t matched with an item of another name, even if the item’s code is the dish’s id',
-    async (_how, bring) => {
-      const [pizzas] = peer.catalog.categories;
-      const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
-      pizzas!.items = listed.map((name, place) => ({
-        ...pizzas!.items[0]!,
-        id: `item ${name}`,
-        name,
-        externalCode: String(place + 1),
-      }));
-      peer.catalog.categories = [pizzas!];
-      addCategory('Pizzas');
-      const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
-      await bring();
-      expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
-        ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
-      );
-    },
-  );
+    ['matched with ours', () => catalog.autoMatchCatalog()],
+  ])('a dish isn’t linked to an iFood item of another name when iFood’s menu is %s', async (_how, bring) => {
+    const [pizzas] = peer.catalog.categories;
+    const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
+    pizzas!.items = listed.map((name, place) => ({
+      ...pizzas!.items[0]!,
+      id: `item ${name}`,
+      name,
+      externalCode: String(place + 1),
+    }));
+    peer.catalog.categories = [pizzas!];
+    addCategory('Pizzas');
+    const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
+    await bring();
+    expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
+      ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
+    );
+  });
 
   test('a dish’s own price for iFood stays when iFood’s menu is merged into ours, even if it equals the general price', async () => {
     addCategory('Pizzas');
@@ -433,7 +430,7 @@ describe('single products', () => {
     }
   });
 
-  test('a dish whose text is too long for iFood isn’t moved there when our menu is sorted, but gets its new price', async () => {
+  test('if a dish’s description is too long for iFood, iFood still gets the dish’s new price', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const tooLong = 'a'.repeat(501);
@@ -548,7 +545,7 @@ describe('single products', () => {
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('if iFood is down, sending a dish with a sold-out option fails', async () => {
+  test('sending a dish to iFood fails if its sold-out option can’t be switched off there', async () => {
     const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, 'fail');
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
@@ -590,7 +587,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('an item goes off sale at iFood once its dish is deleted, but not while a dish still belongs to it', async () => {
+  test('an iFood item is taken off sale only if no dish belongs to it any more', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -623,16 +620,21 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
-  ] as const)('the price adjustment %j results in %j, and iFood charges %d', async (adjustment, prices, charged) => {
-    expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({ success: true });
-    const isNews = charged !== 55;
-    expect(queued()).toEqual([
-      `digital_menu product ${margherita}`,
-      ...(isNews ? [`ifood product ${margherita}`] : []),
-    ]);
-    expect(stored(margherita)).toMatchObject(prices);
-    expect(itemAt('Margherita').price).toEqual({ value: charged });
-  });
+  ] as const)(
+    'a dish costs R$ 50, and R$ 55 at iFood: the price adjustment %j results in %j, and iFood charges %d',
+    async (adjustment, prices, charged) => {
+      expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
+        success: true,
+      });
+      const isNews = charged !== 55;
+      expect(queued()).toEqual([
+        `digital_menu product ${margherita}`,
+        ...(isNews ? [`ifood product ${margherita}`] : []),
+      ]);
+      expect(stored(margherita)).toMatchObject(prices);
+      expect(itemAt('Margherita').price).toEqual({ value: charged });
+    },
+  );
 
   test('a price adjustment without a value is refused', () => {
     expect(() => catalog.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).toThrow('Valor');
@@ -641,7 +643,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('switching a category also switches its dishes at iFood, except those kept off marketplaces', async () => {
+  test('switching a category on or off also switches the dishes in it that are sold at iFood', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -666,15 +668,20 @@ describe('many products at once', () => {
   });
 
   test.each([
-    ['Calabresa has Margherita’s', () => margherita],
-    ['Calabresa has the same one', () => calabresa],
-  ])('if Margherita has Calabresa’s code at iFood, only Margherita goes off sale: %s', async (_, codeOfCalabresa) => {
-    Object.assign(itemAt('Margherita'), { externalCode: String(calabresa), status: 'AVAILABLE' });
-    Object.assign(itemAt('Calabresa'), { externalCode: String(codeOfCalabresa()), status: 'AVAILABLE' });
-    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
-    await catalog.syncChange(margherita);
-    expect(states()).toEqual({ Margherita: 'UNAVAILABLE', Calabresa: 'AVAILABLE' });
-  });
+    ['each has the other’s code', () => margherita],
+    ['both have Calabresa’s code', () => calabresa],
+  ])(
+    'taking Margherita off sale leaves Calabresa on sale, even if their codes at iFood are mixed up: %s',
+    async (_, codeOfCalabresa) => {
+      Object.assign(itemAt('Margherita'), { externalCode: String(calabresa), status: 'AVAILABLE' });
+      Object.assign(itemAt('Calabresa'), { externalCode: String(codeOfCalabresa()), status: 'AVAILABLE' });
+      expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({
+        success: true,
+      });
+      await catalog.syncChange(margherita);
+      expect(states()).toEqual({ Margherita: 'UNAVAILABLE', Calabresa: 'AVAILABLE' });
+    },
+  );
 
   test.each([
     ['refuses a dish', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
@@ -758,7 +765,7 @@ test('switching a category on again queues the dishes that an upload left out wh
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching a category also switches iFood’s category of the same name, unless ours has no dishes', async () => {
+test('switching off an empty category doesn’t switch off iFood’s category of the same name', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
@@ -775,7 +782,7 @@ test('switching a category also switches iFood’s category of the same name, un
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
 });
 
-test('a category whose stored iFood id is another store’s is found at iFood by its name', async () => {
+test('if iFood doesn’t know the stored id of a category, the category is found by its name', async () => {
   add({ categoryId: addCategory('Pizzas') });
   db.update(categories).set({ ifoodCategoryId: 'a da outra loja' }).run();
   peer.catalog.categories = [{ id: 'p', name: 'PIZZAS', status: 'AVAILABLE', items: [] }];
