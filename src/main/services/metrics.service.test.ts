@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { orderItems, orders, tables, waiters } from '@shared/db/schema';
 import { freshDatabase } from '@tests/support/database';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 import { metricsService } from './metrics.service';
 
@@ -21,7 +21,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert>, di
     .run();
 }
 
-test('the owner’s figures sum up sales, dishes, waiters and tables of today and the last 30 days in local time', async () => {
+beforeAll(async () => {
   await freshDatabase();
   const waiter = db.insert(waiters).values({ name: 'Rui', pin: 'x' }).returning().get().id;
   db.insert(tables)
@@ -32,11 +32,24 @@ test('the owner’s figures sum up sales, dishes, waiters and tables of today an
   sell('2026-03-11 02:25:00', { source: 'cardapio', status: 'cancelled', total: 99 });
   sell('2026-03-10 02:59:59', { source: 'cardapio', status: 'new', paymentMethod: null, total: 7 }); // yesterday
   sell('2026-02-09 02:59:59', { total: 1000 }); // one second too old for the last 30 days
+});
 
+test('the owner’s figures count each sale on its day in local time', async () => {
+  const snapshot = await metricsService.generateSnapshot(NOW);
+  expect(snapshot).toMatchObject({ revenueToday: 45.5, revenueYesterday: 7 });
+  expect(snapshot!.chartData[23]).toEqual({ hour: '23:00', totalOrders: 2, totalRevenue: 45.5 });
+  expect(snapshot!.dailyHistory).toHaveLength(30);
+  expect(snapshot!.dailyHistory.slice(-2)).toEqual([
+    { date: '2026-03-09', revenue: 7, totalOrders: 1 },
+    { date: '2026-03-10', revenue: 45.5, totalOrders: 2 },
+  ]);
+  expect(snapshot!.dailyHistory[0]).toEqual({ date: '2026-02-09', revenue: 0, totalOrders: 0 });
+  expect(snapshot!.historyPayments.map(({ date }) => date)).toEqual(['2026-03-10', '2026-03-10']);
+});
+
+test('the owner’s figures show today’s sales by dish, waiter and payment method', async () => {
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({
-    revenueToday: 45.5,
-    revenueYesterday: 7,
     activeOrders: 2,
     avgTicket: 22.75,
     ordersBySource: { whatsapp: 0, ifood: 0, counter: 1, manual: 0, cardapio: 0 },
@@ -57,12 +70,4 @@ test('the owner’s figures sum up sales, dishes, waiters and tables of today an
       { method: 'pix', total: 15.5, count: 1 },
     ]),
   );
-  expect(snapshot!.chartData[23]).toEqual({ hour: '23:00', totalOrders: 2, totalRevenue: 45.5 });
-  expect(snapshot!.dailyHistory).toHaveLength(30);
-  expect(snapshot!.dailyHistory.slice(-2)).toEqual([
-    { date: '2026-03-09', revenue: 7, totalOrders: 1 },
-    { date: '2026-03-10', revenue: 45.5, totalOrders: 2 },
-  ]);
-  expect(snapshot!.dailyHistory[0]).toEqual({ date: '2026-02-09', revenue: 0, totalOrders: 0 });
-  expect(snapshot!.historyPayments.map(({ date }) => date)).toEqual(['2026-03-10', '2026-03-10']);
 });

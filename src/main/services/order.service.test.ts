@@ -160,7 +160,7 @@ describe('creating an order', () => {
     );
   });
 
-  test('a product that was deleted while it was in the cart is still sold, by its name', () => {
+  test('a product that was deleted while it was in the cart can still be sold, and the order shows its name', () => {
     const pizza = restaurant.addProduct();
     const { orderId } = orderService.createOrder(counterSale([line({ ...pizza, id: 999 })]));
     expect(orderService.getOrder(orderId)?.items).toMatchObject([
@@ -364,34 +364,61 @@ describe('paying an order', () => {
       .get().id;
 
   test.each([
-    [{ discount: 5 }, {}, { total: 45, discount: 5 }],
-    [{ discount: 5 }, { discount: 0 }, { total: 50, discount: 0 }],
-    [{ serviceFee: 4 }, {}, { total: 50, serviceFee: 0 }],
-    [{}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
-    [{}, { discount: 99 }, { total: 0 }],
-    [{ paymentMethod: 'pix' }, {}, { paymentMethod: 'pix', total: 50 }],
+    ['the order’s discount is subtracted', { discount: 5 }, {}, { total: 45, discount: 5 }],
+    ['the discount can be removed', { discount: 5 }, { discount: 0 }, { total: 50, discount: 0 }],
+    ['a service fee that the payment doesn’t contain is removed', { serviceFee: 4 }, {}, { total: 50, serviceFee: 0 }],
+    ['the service fee is rounded to cents', {}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
+    ['a discount above the price makes the total 0', {}, { discount: 99 }, { total: 0 }],
+    [
+      'the order’s payment method is kept if the payment has none',
+      { paymentMethod: 'pix' },
+      {},
+      { paymentMethod: 'pix', total: 50 },
+    ],
     // A marketplace's total may have a rounding error, which is removed when the order is paid.
-    [{ source: 'ifood', total: 33.989999999999995 }, { billTotal: 33.989999999999995 }, { total: 33.99 }],
+    [
+      'a marketplace’s total is rounded to cents',
+      { source: 'ifood', total: 33.989999999999995 },
+      { billTotal: 33.989999999999995 },
+      { total: 33.99 },
+    ],
     // A marketplace's own fees and discounts are included in `total`, but in none of the other columns.
-    [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],
-    [{ source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 5.99 }, { total: 40 }],
+    [
+      'a marketplace’s own total is kept',
+      { source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 },
+      { discount: 0 },
+      { total: 45.99 },
+    ],
+    [
+      'a discount is subtracted from a marketplace’s total',
+      { source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 },
+      { discount: 5.99 },
+      { total: 40 },
+    ],
     // Marketplaces have their own names for payment methods. They are stored as our codes, so the register counts them.
-    [{ source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
-    [{ source: '99food', paymentMethod: 'cartão (POS)' }, {}, { paymentMethod: 'credit' }],
-    [{ paymentMethod: 'dinheiro + crédito visa' }, {}, { paymentMethod: 'dinheiro + crédito visa' }],
-  ] as const)(
-    'a payment stores its method and calculates the total again: an order with %o, paid with %o, gets %o',
-    (fields, payment, expected) => {
-      const id = store(fields);
-      orderService.payOrder({ id, ...payment });
-      expect(storedOrder(id)).toMatchObject({
-        paymentMethod: 'cash',
-        paymentStatus: 'paid',
-        status: 'new',
-        ...expected,
-      });
-    },
-  );
+    ['iFood’s "dinheiro" is stored as cash', { source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
+    [
+      '99Food’s "cartão (POS)" is stored as credit',
+      { source: '99food', paymentMethod: 'cartão (POS)' },
+      {},
+      { paymentMethod: 'credit' },
+    ],
+    [
+      'a text that names two payment methods is kept',
+      { paymentMethod: 'dinheiro + crédito visa' },
+      {},
+      { paymentMethod: 'dinheiro + crédito visa' },
+    ],
+  ] as const)('paying an order stores the right payment method and total: %s', (_case, fields, payment, expected) => {
+    const id = store(fields);
+    orderService.payOrder({ id, ...payment });
+    expect(storedOrder(id)).toMatchObject({
+      paymentMethod: 'cash',
+      paymentStatus: 'paid',
+      status: 'new',
+      ...expected,
+    });
+  });
 
   test('a payment is refused if the total on the screen is outdated', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
@@ -440,7 +467,7 @@ describe('payments and refunds after a session was closed', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
-  test('a refund by card after the cash session was closed makes the next session’s card total negative, and a manager can confirm that total', () => {
+  test('a manager can confirm a cash session’s card total that is negative because of a refund', () => {
     const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
     cashierService.closeSession(counted);

@@ -53,11 +53,11 @@ test('if the marketplace refuses to renew the token, the pairing ends, unless th
 });
 
 test.each([
-  [4, 'old'],
-  [-1, null],
+  ['it expires in 4 minutes', 4, 'old'],
+  ['it expired a minute ago', -1, null],
 ])(
-  'if a token with %d minutes left can’t be renewed, the token to use is %s and the store stays paired',
-  async (left, usable) => {
+  'if renewing a token fails, the store stays paired and uses the old token until it expires: %s',
+  async (_case, left, usable) => {
     pair('old', left);
     const token = store.ensureValidToken();
     answers[0]!({ kind: 'failed' });

@@ -25,33 +25,36 @@ beforeAll(async () => {
     .run();
 });
 
-test.each<[Partial<SoldItem>, number | null, string]>([
-  [{ code: '17' }, 5, 'the code of a product’s iFood item counts before another product’s id'],
-  [{ productId: '17' }, 17, 'by our own id'],
-  [{ productId: '18', ninefoodItem: '18', name: 'Suco' }, 19, '99Food’s id for the item counts before our own id'],
-  [{ productId: '17', name: 'suco' }, 18, 'a product with exactly this name counts before our own id'],
+test.each<[string, Partial<SoldItem>, number | null]>([
+  ['the code of a product’s iFood item counts before another product’s id', { code: '17' }, 5],
+  ['by our own id', { productId: '17' }, 17],
+  ['99Food’s id for the item counts before our own id', { productId: '18', ninefoodItem: '18', name: 'Suco' }, 19],
+  ['a product with exactly this name counts before our own id', { productId: '17', name: 'suco' }, 18],
   [
+    'a product’s id counts before the same code of another product, if the names are alike',
     { code: '19', name: 'Açaí grande' },
     19,
-    'a product’s id counts before the same code of another product, if the names are alike',
   ],
-  [{ code: '23', name: 'Suco' }, 18, 'exactly the same name counts before an id'],
-  [{ code: '23', name: 'Calabresa' }, null, 'an id doesn’t count if the names have no word in common'],
-  [{ code: 'X-1' }, 18, 'by a code that staff typed'],
-  [{ code: 'X-1', name: 'Açaí' }, 19, 'if two products have this code at the marketplace, the name decides'],
+  ['exactly the same name counts before an id', { code: '23', name: 'Suco' }, 18],
+  ['an id doesn’t count if the names have no word in common', { code: '23', name: 'Calabresa' }, null],
+  ['by a code that staff typed', { code: 'X-1' }, 18],
+  ['if two products have this code at the marketplace, the name decides', { code: 'X-1', name: 'Açaí' }, 19],
   [
+    'the code of a product’s iFood item counts before the name of a product without one',
     { code: '17', name: 'Açaí' },
     5,
-    'the code of a product’s iFood item counts before the name of a product without one',
   ],
-  [{ code: '18' }, 22, 'a typed code counts before the id of a product that has its own code'],
-  [{ code: ITEM.toUpperCase() }, 5, 'by iFood’s id for the item, in capitals or not'],
-  [{ code: '1_%' }, null, 'a code isn’t used as a search pattern'],
-  [{ code: '17.0' }, null, 'only digits count as an id'],
-  [{ code: '789' }, null, 'an ingredient isn’t found by its supplier’s code'],
-  [{ code: '20' }, null, 'an ingredient isn’t found by its id'],
-  [{ code: '5' }, null, 'a product with an iFood item isn’t found by its id'],
-  [{ code: '99', name: ' AÇAÍ ' }, 19, 'by the name if no code fits'],
-])('the sold item %j is matched with product %s: %s', (item, id) => {
-  expect(findProductId({ name: 'Outra coisa', ...item })).toBe(id);
-});
+  ['a typed code counts before the id of a product that has its own code', { code: '18' }, 22],
+  ['by iFood’s id for the item, in capitals or not', { code: ITEM.toUpperCase() }, 5],
+  ['a code isn’t used as a search pattern', { code: '1_%' }, null],
+  ['only digits count as an id', { code: '17.0' }, null],
+  ['an ingredient isn’t found by its supplier’s code', { code: '789' }, null],
+  ['an ingredient isn’t found by its id', { code: '20' }, null],
+  ['a product with an iFood item isn’t found by its id', { code: '5' }, null],
+  ['by the name if no code fits', { code: '99', name: ' AÇAÍ ' }, 19],
+])(
+  'an item that was ordered at a marketplace is matched with the right product, or with none: %s',
+  (_rule, item, id) => {
+    expect(findProductId({ name: 'Outra coisa', ...item })).toBe(id);
+  },
+);

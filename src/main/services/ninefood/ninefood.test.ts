@@ -260,7 +260,7 @@ describe('orders', () => {
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 
-  test('99Food gets only the order statuses that it accepts', async () => {
+  test('99Food is told that an order is confirmed, ready or cancelled, but not that it is being prepared', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
@@ -367,7 +367,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'cancelled', externalCancellationRequested: false }]);
   });
 
-  test('an answer to an unknown request is refused', async () => {
+  test('accepting a cancellation request fails if ZarnFood doesn’t know the request’s id', async () => {
     const order = place();
     await ordersPolling.poll();
     await ask('cancel', order);
@@ -529,7 +529,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'after the store is paired again, 99Food has the price that was changed last: %s',
+    'pairing the store with 99Food again doesn’t undo price changes that were made while it was disconnected: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -586,15 +586,23 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
   });
 
-  test('each request of a screen gets an answer, even if its argument is missing', async () => {
-    expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
-    expect(peer.shop.isOpen).toBe(false);
+  test('a request to change 99Food’s menu fails if it doesn’t say which entry to change', async () => {
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
       expect(await ask(`99food:update${what}`)).toMatchObject({
         success: false,
         error: expect.stringMatching(/não enc|não ativou|not ex/),
       });
+  });
+
+  test('a request without new settings succeeds, and changes no settings of 99Food', async () => {
+    const { settings } = ninefoodService.getStatus();
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
+    expect(ninefoodService.getStatus().settings).toEqual(settings);
+  });
+
+  test('the store at 99Food can be closed only while it is paired', async () => {
+    expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
+    expect(peer.shop.isOpen).toBe(false);
     ninefoodService.disconnect();
     expect(await ask('99food:setMerchantStatus')).toMatchObject({ error: 'Token de acesso indisponível' });
   });

@@ -20,29 +20,31 @@ test.each([
   },
 );
 
-test('a protected customer’s order is read without name, phone and address, but with its prices', () => {
-  const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
+test('if 99Food hides a customer’s name, phone number and address, the order is stored without them', () => {
   const [name, phone] = ['privacy protection', '000****1406'];
   const receive_address = { name, phone, poi_address: name };
-  const order = readNinefoodOrder('1', { order_info: { ...DETAILS, price, receive_address } });
+  const order = readNinefoodOrder('1', { order_info: { ...DETAILS, receive_address } });
   expect(order.customer).toMatchObject({ name: 'Cliente 99Food', phone: null });
-  expect(order.fields).toMatchObject({
-    subtotal: 54.6,
-    deliveryFee: 0,
-    discount: 24.88,
-    total: 29.72,
-    addressSnapshot: '{}',
-  });
+  expect(order.fields.addressSnapshot).toBe('{}');
+});
+
+test('a discount on delivery doesn’t lower an order’s total if 99Food’s own courier delivers it', () => {
+  const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
+  const { fields } = readNinefoodOrder('1', { order_info: { ...DETAILS, price } });
+  expect(fields).toMatchObject({ subtotal: 54.6, deliveryFee: 0, discount: 24.88, total: 29.72 });
 });
 
 test.each([
   [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
   [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
-])('a 99Food order with the fields %j is a %s with change for R$ %i', (details, orderType, changeFor) => {
-  expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
-});
+])(
+  'a 99Food order with the fields %j is a %s, and the customer pays with R$ %i in cash',
+  (details, orderType, changeFor) => {
+    expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
+  },
+);
 
-test('missing details of a 99Food order get default values', () => {
+test('if a 99Food order has no customer and no quantities, the customer is "Cliente 99Food" and each quantity is 1', () => {
   const order = readNinefoodOrder('5764607523034880001', {
     ...DETAILS,
     price: { real_pay_price: 0, real_price: 3700 },

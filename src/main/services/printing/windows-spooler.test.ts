@@ -75,15 +75,19 @@ test.each([
   ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
   ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
-])(
-  "the list of Windows printers holds only those that can print receipts: the answer '%s' gives %j",
-  async (answer, expected) => {
-    const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
-    const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
-    expect([first, second]).toEqual([expected, expected]);
-    const asked = runs.length;
-    await spooler.listPrinters();
-    // An empty list isn't cached, because staff may be installing a printer right now.
-    expect(runs.length > asked).toBe(expected.length === 0);
-  },
-);
+])("only Windows printers that can print receipts are listed: PowerShell returns '%s'", async (answer, expected) => {
+  const { spooler } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
+  const lists = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
+  expect(lists).toEqual([expected, expected]);
+});
+
+test.each([
+  ['"Balcão"', false],
+  ['null', true], // staff may be installing a printer right now
+])('Windows is asked for its printers again only if it had none: %s', async (answer, isAskedAgain) => {
+  const { spooler, runs } = windows(() => answer);
+  await spooler.listPrinters();
+  const asked = runs.length;
+  await spooler.listPrinters();
+  expect(runs.length > asked).toBe(isAskedAgain);
+});
