@@ -281,7 +281,7 @@ test('a sorted category keeps its order, and products that are added later come 
 });
 
 describe('deleting', () => {
-  test('a deleted category’s sold products stay on their orders, and go off sale at marketplaces', () => {
+  test('deleting a category takes its products off sale at 99Food, but keeps them on earlier orders', () => {
     connect('ninefood', '{}');
     const { id } = add({ externalCode: 'item:1073:prod' });
     const order = db.insert(orders).values({ source: 'counter' }).returning().get();
@@ -340,7 +340,7 @@ describe('the switches of the menu page', () => {
 });
 
 describe('a menu read from photos', () => {
-  test('products read from photos go into the categories of the same names, and missing ones are created', () => {
+  test('a product read from a photo goes into its category, which is created if it doesn’t exist', () => {
     menuService.importSave({
       items: [
         { categoryName: 'Pizzas', name: 'Napolitana', price: 52 },
@@ -412,7 +412,7 @@ describe('the catalogue as a file', () => {
 });
 
 describe('single option groups and options', () => {
-  test('a changed option group queues its product, and marks the web menu and 99Food as out of date', () => {
+  test('after a change of its options, a product is queued to be sent to the web menu and 99Food again', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
     const announced = recordAnnouncements();

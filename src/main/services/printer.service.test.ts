@@ -269,11 +269,14 @@ test.each([
   ['delivery', -1, 1],
   ['delivery', 'muitas', 1],
   ['pickup', 3, 1],
-] as const)('a %s order with the setting "%s copies" prints %d', async (orderType, copies, expected) => {
-  writeSetting('global_delivery_print_copies', copies);
-  await printers.printOrder(storeOrder({ orderType }), 'full');
-  expect(jobs).toHaveLength(expected);
-});
+] as const)(
+  'only a delivery order’s receipt can be printed more than once: a %s order with the setting "%s copies" prints %d',
+  async (orderType, copies, expected) => {
+    writeSetting('global_delivery_print_copies', copies);
+    await printers.printOrder(storeOrder({ orderType }), 'full');
+    expect(jobs).toHaveLength(expected);
+  },
+);
 
 test('control characters in texts from customers are not sent to the printer as commands', async () => {
   const order = storeOrder({
@@ -421,7 +424,7 @@ test("a table's receipt still lists its items after guests have paid all of them
   );
 });
 
-test("one guest's bill lists only the chosen items, with or without the service fee", async () => {
+test("one guest's bill lists only the chosen items, and the service fee can be left out", async () => {
   const items = [
     { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },
     {
@@ -562,7 +565,7 @@ test('the closing report prints all its sections if the settings ask for them', 
   `);
 });
 
-test('the test page is sent to the printer as the expected ESC/POS bytes', async () => {
+test('the test page fits 58 mm paper, and the paper is cut after it', async () => {
   writeSetting('printer_config', { width: 58, linesToSkip: 2 });
   await printers.printTest();
   const rule = '='.repeat(32);
@@ -593,7 +596,7 @@ test('when the program starts, it connects the kitchen’s printer only in the m
   expect(connected()).toEqual([true, true]);
 });
 
-test('changing the printer mode connects or disconnects the kitchen’s printer', async () => {
+test('the printer mode "dual" connects the kitchen’s printer, and the mode "single" disconnects it', async () => {
   writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
   await printers.setPrinterMode('dual');
   expect(connected()).toEqual([true, true]);

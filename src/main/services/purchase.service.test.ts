@@ -74,7 +74,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.receiveOrder(arrival(buy([rice]), 0))).toThrow('Informe o que chegou');
   });
 
-  test('more goods than are still to come can’t be received', () => {
+  test('staff can’t record more goods as received than were ordered', () => {
     const order = buy([rice]);
     purchaseService.receiveOrder(arrival(order, 6));
     // A second screen was opened before the first 6 units were booked, so it still offers to receive all 10.
@@ -99,7 +99,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.convertLine({ id, lineId: boxes!.id, perUnit: 12 })).toThrow('já foi encerrado');
   });
 
-  test('prices entered when goods arrive change the purchase order’s total and the next suggested order', () => {
+  test('if goods arrive at a new price, the purchase order’s total and the next suggested order use that price', () => {
     const [beer, gift] = [addProduct('Cerveja'), addProduct('Copo', { stockQuantity: 1, avgCostPrice: 8 })];
     const supplierId = addSupplier('Atacado');
     for (const productId of [beer, gift]) {
@@ -334,7 +334,7 @@ describe('invoices', () => {
     ]);
   });
 
-  test('a product that staff have linked to an invoice’s item is suggested again, even if it was renamed', () => {
+  test('the product that staff chose for an invoice’s item is suggested at the next import, even if the product was renamed', () => {
     addSupplier('Atacado', '12.345.678/0001-95');
     const { parsed, matches } = readInvoice();
     purchaseService.createFromNFe(parsed.xmlString, matches);
@@ -378,7 +378,7 @@ describe('invoices', () => {
     }
   });
 
-  test('items of an invoice are recognised by their names first, then by the codes of the same supplier', () => {
+  test('the products for an invoice’s items are found by name first, then by the supplier’s code', () => {
     const newProductData = { categoryId };
     const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
       purchaseService.createFromNFe(
@@ -544,14 +544,11 @@ describe('invoices', () => {
     ['2026-12-31T23:50:00-03:00', 60, 48],
     ['2027-01-01T00:10:00-03:00', 60, 60],
     ['2027-01-01', undefined, 48],
-  ])(
-    'an invoice’s total includes the new taxes from 2027 on: dated %s, with taxes %s, it is %s',
-    (date, charged, totalCost) => {
-      const xml = invoiceXml({ lines: [soda], date, charged });
-      expect(purchaseService.importNFeXml(xml).financials).toMatchObject({ subtotal: 48, totalCost });
-      expect(purchaseService.createFromNFe(xml)).toMatchObject({ totalCost });
-    },
-  );
+  ])('the taxes CBS and IBS are included in an invoice’s total only from 2027 on: %s', (date, charged, totalCost) => {
+    const xml = invoiceXml({ lines: [soda], date, charged });
+    expect(purchaseService.importNFeXml(xml).financials).toMatchObject({ subtotal: 48, totalCost });
+    expect(purchaseService.createFromNFe(xml)).toMatchObject({ totalCost });
+  });
 
   test.each([
     ['a web page', '<html><body>Olá</body></html>', 'não é uma nota fiscal'],

@@ -282,7 +282,7 @@ test('the order history is exported as a CSV file that keeps accents, quotes and
   expect(text.endsWith('\n')).toBe(false);
 });
 
-test('in a CSV file, a customer’s name that a spreadsheet would run as a formula begins with an apostrophe', async () => {
+test('a CSV export puts an apostrophe before a customer’s name that a spreadsheet would run as a formula', async () => {
   sell('2026-03-10 12:00:00', { externalCustomerName: '=HYPERLINK("x")' });
   expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(`,"'=HYPERLINK(""x"")",`);
 });

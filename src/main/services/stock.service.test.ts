@@ -387,7 +387,7 @@ describe('recipes', () => {
 });
 
 describe('the stock of orders', () => {
-  test('an order takes products or their ingredients from stock, and cancelling it returns exactly the same', () => {
+  test('an order takes a dish’s ingredients from stock, and cancelling the order returns exactly what was taken', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const napkin = addProduct('Guardanapo', { manageStock: false });
     const burger = addProduct('Hambúrguer', { stockQuantity: 7 });
@@ -499,7 +499,7 @@ describe('stock counts', () => {
     ['in their order', [0, 1, 2]],
     ['with the latest first', [2, 0, 1]],
   ])(
-    'the last of several stock counts sets the product’s stock, in whatever order they are approved: %s',
+    'the stock count that was started last sets a product’s stock, in whatever order the counts are approved: %s',
     (_order, indexes) => {
       const meat = addProduct('Carne', { stockQuantity: 10 });
       const counts = [8, 8, 9].map((countedQuantity) => {
@@ -549,7 +549,7 @@ describe('stock counts', () => {
   });
 });
 
-test('the stock’s settings have default values', () => {
+test('by default, stock control is off, and a product’s stock may fall below zero', () => {
   expect(stockService.getSettings()).toEqual({
     stock_enabled: false,
     stock_block_negative: false,

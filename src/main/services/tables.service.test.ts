@@ -117,7 +117,7 @@ describe('a bill', () => {
   const drawer = () => cashierService.getSessionTotals(cashierService.getCurrentSession()!.id);
   const tableFive = () => tablesService.list()[4]!;
 
-  test('paying or returning one of three pizzas includes the price of its extras', () => {
+  test('when one of three pizzas is paid or returned, the table’s bill falls by the pizza’s price with its extras', () => {
     const orderId = order([{ ...pizza, quantity: 3 }]);
     expect(tableFive()).toMatchObject({ status: 'occupied', totalAmount: 105 });
 

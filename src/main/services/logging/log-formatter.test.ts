@@ -55,7 +55,7 @@ test('each JSON entry of the day log becomes a readable block in Portuguese', ()
 `);
 });
 
-test('every entry is copied exactly once, even after very long lines, a restart or a deleted day log', () => {
+test('each entry of the day log is written to the readable log exactly once, even after a restart', () => {
   const { dayLog, readableLog, log, readable } = openDay();
   const firstRun = new LogFormatterDaemon(dayLog, readableLog);
   const long = 'ção'.repeat(300_000); // too long for one pass, which ends in the middle of a UTF-8 character

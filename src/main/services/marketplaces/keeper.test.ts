@@ -6,7 +6,7 @@ import { Integration, encryptTokens } from './integration';
 import { isServedElsewhere, makeMark, watchKeeper } from './keeper';
 import { Polling } from './polling';
 
-test('after another computer has taken over the store, this one disconnects it and fetches no more orders', async () => {
+test('after another computer has taken over a store, this computer stops fetching the store’s orders', async () => {
   vi.useFakeTimers();
   await freshDatabase();
   const integration = new Integration({ provider: 'ifood', renew: () => undefined, onChange() {}, onRefused() {} });

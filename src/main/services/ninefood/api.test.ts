@@ -20,7 +20,7 @@ test.each([
   [[503, 404, 200], [3, 6], 10001],
   [[400, 400, 400], [3, 6], 10001],
 ] as const)(
-  'after the responses %j, a request to 99Food was retried with pauses of %j seconds',
+  'a request to 99Food is retried after an error, but at most twice: the responses are %j',
   async (statuses, pauses, errno) => {
     answers(...statuses);
     const response = await fetchWithRetryNineFood('https://99food.example/x');

@@ -69,7 +69,7 @@ test('staff get a single notice for all tickets that wait for a printer', async 
   ]);
 });
 
-test('a printer that is connected again prints only the tickets that are still needed', async () => {
+test('when the kitchen’s printer is connected again, it prints only tickets of orders that still have to be cooked', async () => {
   printers.kitchen = 'away';
   startOutbox();
   const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());

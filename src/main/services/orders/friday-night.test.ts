@@ -35,7 +35,7 @@ interface Sale {
   customer: number | null;
 }
 
-test('after 4000 random operations with random failures, the stored orders, stock, cash sums and customer totals are as expected', async () => {
+test('after 4000 random operations, some of which fail, no order is lost, and stock and cash match the orders', async () => {
   const chance = seededChance(20261225);
   const oneOf = <Value>(values: readonly Value[]): Value => values[Math.floor(chance() * values.length)]!;
   const reais = (cents: number) => cents / 100;

@@ -83,7 +83,7 @@ test('a status that the marketplace keeps refusing is given up after about a min
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('if sending a status times out and the retry is refused, the status counts as sent: the next one is sent, and staff get no notification', async () => {
+test('if a marketplace refuses a retried order status because it already has it, the status counts as sent', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);

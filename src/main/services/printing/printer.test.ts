@@ -64,7 +64,7 @@ test("unplugging the printer's cable fails the waiting jobs; after it is plugged
   await printer.disconnect();
 });
 
-test('a job on a jammed printer fails after a timeout, and its rest is not printed before the next job', async () => {
+test('if the printer jams, the print job fails, and the part that wasn’t printed is dropped', async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter({ sendLimitMs: 200 });
   await printer.connect(address);

@@ -282,7 +282,7 @@ test('a dish that iFood refuses doesn’t delay other dishes, and is sent after 
   expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
 });
 
-test('after a failed first try, a new dish and one that is back on sale at a new price both reach iFood', async () => {
+test('if iFood can’t be reached, a new dish and a changed price are sent again later', async () => {
   const id = add('Margherita');
   await after(5);
   menuService.toggleProductAvailability({ id, available: false });
@@ -452,7 +452,7 @@ describe('while 99Food processes an uploaded menu', () => {
     return categoryId;
   };
 
-  test('changes that 99Food gets while it processes an uploaded menu are sent again when it reports the end, or after ten minutes', async () => {
+  test('changes that 99Food loses while it processes an uploaded menu are sent again afterwards', async () => {
     const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
     menuService.toggleProductAvailability({ id: calabresa, available: false });
     await after(5);
@@ -486,7 +486,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('a change that was part of a newer upload is sent again when 99Food shows an older menu without it', async () => {
+  test('if 99Food replaces a dish’s new price with the one from an older upload, the new price is sent again', async () => {
     const margherita = add('Margherita');
     await after(5);
     ninefood.catalog.takesTime = true;
@@ -635,7 +635,7 @@ test('if a dish and its option are back on sale at iFood, downloading iFood’s 
   expect(states()).toEqual([1, 1]);
 });
 
-test('after an old backup is restored, our menu takes over the marketplaces’ prices and sold-out dishes once, but not again later', async () => {
+test('after an old backup is restored, the marketplaces’ prices and sold-out dishes are copied into our menu, but only once', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];

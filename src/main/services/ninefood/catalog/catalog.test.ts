@@ -239,7 +239,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'the error says why 99Food refused a change, even if uploading the whole menu instead fails as well: %s',
+    'if 99Food refuses a dish and uploading the whole menu fails, too, the error says why the dish was refused: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -377,7 +377,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('once 99Food has no dish left that an upload would delete, all changes are sent without asking staff', async () => {
+  test('once all dishes on 99Food’s menu are also on ours, changes to our menu are sent to 99Food without asking staff', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -474,7 +474,7 @@ describe('after our menu was uploaded', () => {
     expect(shown.size).toBe(3);
   });
 
-  test('switching a category at 99Food doesn’t change the dish that has the same id', async () => {
+  test('taking a category off sale at 99Food doesn’t take the dish with the same id off sale', async () => {
     const drinks = addCategory('Bebidas');
     const salad = add({ name: 'Salada' }).id;
     add({ name: 'Suco', categoryId: drinks });
@@ -714,7 +714,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('replacing our menu with 99Food’s queues a new match with iFood’s menu', async () => {
+  test('after 99Food’s menu has replaced ours, the new menu is queued to be matched with iFood’s menu', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
