@@ -58,7 +58,7 @@ async function signIn(): Promise<void> {
 const ordersOf = (tableNumber: number) => ask('tables:getOrders', tableNumber);
 const stockOfPizza = async () => (await ask('menu:getProduct', pizzaId))!.stockQuantity;
 
-test('a waiter can serve a table by phone, from the order to the payment', async () => {
+test('a waiter can take a table’s order and payment in the app on their phone', async () => {
   await see('Insira seu PIN para acessar');
   expect(await findBarriers(page)).toEqual([]);
   await signIn();
@@ -439,7 +439,7 @@ test(`the scripts of the waiters’ app have less than ${MOST_SCRIPT} kB`, async
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('the transfer dialog of a remote counter shows that a table has just been occupied', async () => {
+test('staff who move guests to another table see which tables have just been occupied', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,

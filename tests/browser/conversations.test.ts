@@ -165,7 +165,7 @@ test('while the AI attendant is off, no chat is labelled as answered by it', asy
   expect(chats).not.toMatch(/\bbot\b|robô/i);
 });
 
-test('a notice on every page says that WhatsApp has ended the pairing, until staff disconnect or pair it again', async () => {
+test('the notice that WhatsApp is disconnected disappears when staff press "Desconectar Sessão"', async () => {
   whatsapp.unlink();
   await see('WhatsApp desconectado desde');
   await page.evaluate(() => (location.hash = '/settings?tab=WhatsApp'));

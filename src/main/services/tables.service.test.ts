@@ -196,7 +196,7 @@ describe('a bill', () => {
     ],
     ['an unknown payment method', { paymentMethod: 'fiado' }, 'Escolha a forma de pagamento'],
   ])(
-    'a refused payment (%s) changes nothing and announces nothing',
+    'a refused payment changes no stored data and sends no update to the screens: %s',
     (_case, request: Partial<PayItemsRequest>, refusal) => {
       order([pizza, juice]);
       order([juice], 6);
@@ -293,7 +293,7 @@ describe('a bill', () => {
     expect(toPrepare()).toEqual([]);
   });
 
-  test('once a bill is fully paid, the customer’s total spending has grown by exactly what they paid', () => {
+  test('after a bill is paid, the customer’s total spending doesn’t include the dishes that were returned', () => {
     const guest = db.insert(customers).values({ phone: '1' }).returning().get();
     const spent = () => db.select().from(customers).get()!.totalSpent;
     const served = order([juice]);

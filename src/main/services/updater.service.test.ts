@@ -90,7 +90,7 @@ test.each<[string, Answer, number?]>([
   expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
 });
 
-test('only the downloaded installer with a valid signature is opened, and then the program ends', async () => {
+test('ZarnFood opens only a downloaded installer with a valid signature, and then closes itself', async () => {
   const updater = updaterWith(installer());
   expect(await updater.install(INSTALLER_FILE)).toMatchObject({
     error: 'Arquivo do instalador não encontrado no temp.',

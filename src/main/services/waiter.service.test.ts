@@ -168,7 +168,7 @@ test.each([
   ['a sign-in without a PIN', 'POST /auth', 400, 'PIN obrigatório', {}],
   ['a sign-in with a wrong PIN', 'POST /auth', 401, 'PIN inválido', { pin: '1' }],
   ['a body of 600 KB', 'POST /orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
-])('a wrong request is refused with a fitting status and reason: %s', async (_case, call, status, error, body) => {
+])('a wrong request is refused: %s (%s) gets the status %d', async (_case, call, status, error, body) => {
   const [method, path] = call.split(' ') as [string, string];
   const answer = await ask(method, path, body);
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
@@ -189,7 +189,7 @@ test('while the register is closed, an order from a phone is refused with that r
   });
 });
 
-test('the waiters’ menu has only dishes on sale in active categories', async () => {
+test('the waiters’ menu leaves out sold-out dishes, ingredients and inactive categories', async () => {
   const [drinks] = db
     .insert(categories)
     .values([{ name: 'Bebidas' }, { name: 'Velha', active: false }])
@@ -262,7 +262,7 @@ test('orders and returns that are entered in a browser are stored under the sign
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('if guests have moved, a phone’s order for their old table is answered with the new table’s number', async () => {
+test('an order for a table whose guests have moved isn’t stored, but answered with the number of their new table', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -281,7 +281,7 @@ test('if guests have moved, a phone’s order for their old table is answered wi
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 
-test('an order by a user who is not on the team is stored without a waiter', async () => {
+test('an order from a user without a waiter’s account is stored with the user’s name', async () => {
   const user = { id: 1, email: 'ana@exemplo.com', name: 'Ana', role: 'operator' } as const;
   db.insert(users)
     .values({ ...user, passwordHash: 'x' })
@@ -292,13 +292,13 @@ test('an order by a user who is not on the team is stored without a waiter', asy
 });
 
 test.each([
-  ['a website whose domain points to this computer is refused', { Host: 'evil.example' }, 403],
-  ['another website is refused', { Origin: 'http://evil.example' }, 403],
-  ['a page that another program serves on the phone is refused', { Origin: 'http://localhost:8080' }, 403],
-  ['the program’s own page is answered', { Origin: 'own' }, 200],
+  ['a website whose domain points to this computer', 403, { Host: 'evil.example' }],
+  ['another website', 403, { Origin: 'http://evil.example' }],
+  ['a page that another program serves on the phone', 403, { Origin: 'http://localhost:8080' }],
+  ['ZarnFood’s own page', 200, { Origin: 'own' }],
 ])(
-  'the server on the restaurant’s network answers only ZarnFood’s own pages: %s',
-  async (_case, headers: Record<string, string>, status) => {
+  'ZarnFood’s server gets a request from %s and answers with the status %d',
+  async (_page, status, headers: Record<string, string>) => {
     if (headers.Origin === 'own') headers.Origin = address();
     const call = httpRequest(`${address()}/status`, { headers }).end();
     const [response] = (await once(call, 'response')) as [{ statusCode: number; headers: object }];

@@ -205,7 +205,7 @@ describe('messages from customers', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('a photo that the customer deletes while it is downloaded or transcribed stays blank, and staff get no notification', async () => {
+  test('a photo that the customer deletes while ZarnFood processes it is stored as deleted, and staff get no notification', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -225,7 +225,7 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('bot');
   });
 
-  test('a photo from a customer is stored together with its description', async () => {
+  test('a customer’s photo is stored together with a description that the AI has written', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     whatsapp.behave('/files/*', 'fail', 1); // the first download fails, and is tried again
@@ -296,7 +296,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual(['Sim! A que horas?']);
   });
 
-  test('a chat in which the customer asked for staff stays with them, even after a message that came hours late', async () => {
+  test('a customer who has asked for staff gets no answer from the AI attendant until staff give the chat back to it', async () => {
     await greet();
     await say('Veio errado, quero um atendente');
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
@@ -331,7 +331,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('a customer whose message nobody read while the AI attendant was off can order from the attendant once it is on again', async () => {
+  test('once the AI attendant is on again, it takes new orders from a customer who wrote while it was off', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     whatsapp.write(phone, { text: 'Abrem hoje?' });
@@ -537,7 +537,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('an order from an earlier chat can be changed in a new chat: the dishes that staff put into the new cart are added to the order', async () => {
+  test('a dish that staff put into the cart of a new chat is added to the customer’s order from an earlier chat', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -776,7 +776,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
-  test('the AI attendant charges the price that each dish has when it is ordered', async () => {
+  test('the AI attendant charges the price that a dish has when the order is placed, not when the customer chose it', async () => {
     const pizza = restaurant.addProduct();
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }] } });
@@ -850,7 +850,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('messages that came while the AI attendant was off are left to the staff, even when it is on again', async () => {
+  test('an order that was written while the AI attendant was off is left to the staff, whether they have read it or not', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -889,7 +889,7 @@ describe('staff and the attendant', () => {
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
-  test('if a robot writes instead of a customer, staff are called after dozens of answers, and again after they have given the chat back', async () => {
+  test('staff are called each time the AI attendant has sent dozens of answers to another robot', async () => {
     const id = await greet();
     for (const _time of ['first', 'second']) {
       const before = heard().length;
@@ -906,22 +906,27 @@ describe('staff and the attendant', () => {
     }
   });
 
-  test.each([
-    [true, { status: 'transferred', handOverReason: 'unanswered' }],
-    [false, { status: 'bot' }], // staff had read it before they switched the AI attendant off
-  ])(
-    'staff who have read an unanswered chat are called to it again only if the AI attendant is on (on: %s)',
-    async (aiEnabled, left) => {
-      const id = await greet();
-      // Make the customer's message unanswered again, as if a power cut had come before the answer was stored.
-      db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run();
-      letHoursPass(2);
-      conversationService.markAsRead(id);
-      restaurantService.update({ aiEnabled });
-      await checkInactivity();
-      expect(chat()).toMatchObject(left);
-    },
-  );
+  /** Staff read a chat that the AI attendant hasn't answered for two hours. */
+  async function readUnansweredChat() {
+    const id = await greet();
+    // Make the customer's message unanswered again, as if a power cut had come before the answer was stored.
+    db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run();
+    letHoursPass(2);
+    conversationService.markAsRead(id);
+  }
+
+  test('staff are called to a chat that the AI attendant hasn’t answered for hours, even if they have read it', async () => {
+    await readUnansweredChat();
+    await checkInactivity();
+    expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
+  });
+
+  test('staff aren’t called to an unanswered chat that they had read before they switched the AI attendant off', async () => {
+    await readUnansweredChat();
+    restaurantService.update({ aiEnabled: false });
+    await checkInactivity();
+    expect(chat().status).toBe('bot');
+  });
 
   test('if staff take a chat over while the AI attendant thinks, it places no order and sends no answer', async () => {
     restaurant.addProduct();
@@ -1003,7 +1008,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all(), heard().at(-1)]).toEqual([[], expect.stringContaining('Anotei')]);
   });
 
-  test('a cart that staff sell while the AI attendant thinks isn’t ordered a second time', async () => {
+  test('if staff place a customer’s order while the AI attendant thinks, the attendant doesn’t place it again', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     central.requests.length = 0;
@@ -1053,13 +1058,16 @@ describe('staff and the attendant', () => {
     expect(await writeNextDay()).toEqual(['bot', 'resolved']);
   });
 
-  test.each([false, true])(
-    'the customer’s answer to a question that staff asked in a closed chat goes to the staff (chat reopened first: %s)',
-    async (isNew) => {
+  test.each([
+    ['they write in the closed chat', false],
+    ['they open the chat again before they write', true],
+  ])(
+    'if staff write to a customer after their chat was closed, the customer’s answer goes to the staff: %s',
+    async (_case, isReopened) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
       conversationService.resolve(conversationId);
-      if (isNew) conversationService.start({ phone });
+      if (isReopened) conversationService.start({ phone });
       await conversationService.sendMessage({ conversationId, content: 'Qual é o apartamento?' });
       whatsapp.write(phone, { text: '302' });
       await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: '302', conversationId }));
@@ -1094,7 +1102,7 @@ describe('staff and the attendant', () => {
     expect(sell('Rui').orderId).toBe(2);
   });
 
-  test('staff can’t sell a cart that the AI attendant has just ordered', async () => {
+  test('staff can’t place an order that the AI attendant has already placed for the customer', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -1126,7 +1134,7 @@ describe('staff and the attendant', () => {
     expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
   });
 
-  test('staff are called if the AI model can’t answer', async () => {
+  test('staff are called if the request to the AI model fails', async () => {
     await greet();
     central.behave('/api/ai/chat', { status: 401, body: { error: 'Sessão expirada' } }, 1);
     whatsapp.write(phone, { text: 'Oi?' });
@@ -1173,12 +1181,12 @@ describe('staff and the attendant', () => {
   });
 
   test.each([
-    ['nothing was ordered', false, '[]', 1],
-    ['everything was ordered', true, '[]', 0],
-    ['a second order wasn’t placed yet', true, '[{"productName":"Pizza"}]', 1],
+    ['has ordered nothing', 1, false, '[]'],
+    ['has ordered and has an empty cart', 0, true, '[]'],
+    ['has ordered and has a new dish in the cart', 1, true, '[{"productName":"Pizza"}]'],
   ])(
-    'a customer whose idle chat is closed gets a farewell, unless everything was ordered: %s',
-    async (_case, hasOrdered, cart, farewells) => {
+    'when an idle chat is closed, a customer who %s gets %d farewell messages',
+    async (_customer, farewells, hasOrdered, cart) => {
       await leaveIdle({ status: 'bot', cart }, hasOrdered);
       expect(chat().status).toBe('resolved');
       expect(stored().filter(({ content }) => content.includes('inatividade'))).toHaveLength(farewells);

@@ -16,7 +16,7 @@ const putClock = (by: number) => vi.setSystemTime(Date.now() + by);
 test.each([
   ['forward', 3 * HOUR],
   ['back', -3 * HOUR],
-])('putting the clock %s by three hours changes neither the measured age of dates nor the steady clock', (_way, by) => {
+])('elapsed time is measured correctly even if the computer’s clock is put %s by three hours', (_way, by) => {
   const [before, start] = [Date.now(), steadyNow()];
   const longAgo = before - 24 * HOUR;
   vi.advanceTimersByTime(10 * MINUTE);
@@ -45,7 +45,7 @@ test('after the clock was put back twice, a date from ten minutes ago is measure
   passedSince(0);
 });
 
-test('a deadline from a server whose clock is an hour ahead is converted to local time, even after the local clock is changed', () => {
+test('the time left until a server’s deadline is right even if the clocks of the server and this computer are wrong', () => {
   const clock = new PartnerClock();
   clock.set(new Date(Date.now() + HOUR).toUTCString());
   clock.set(null);

@@ -11,7 +11,7 @@ test.each([
   ['Claro! {"a":1} Mais alguma coisa?', { a: 1 }],
   ['```json\n{"a":1}', { a: 1 }], // the end of the code block is missing
   ['{"items":[{"name":"Pizza"}', { items: [{ name: 'Pizza' }] }], // the closing brackets are missing
-])("the JSON in the AI's reply %j is %j", (reply, value) => {
+])('JSON is read from an AI’s reply even if text surrounds it or its last brackets are missing: %j', (reply, value) => {
   expect(extractJson(reply)).toEqual(value);
 });
 
@@ -20,6 +20,6 @@ test.each([
   ['  ', 'Falha no parse do JSON da IA: '],
   ['{"message":"Oi, tudo', 'Falha no parse do JSON da IA: '], // the reply ends inside a text, which can't be repaired
   ['{"a":1} {"b":2}', 'Falha no parse do JSON da IA: '],
-])("the AI's reply %j is refused", (reply, message) => {
+])('an AI’s reply is refused if its JSON is missing or invalid: %j causes the error "%s"', (reply, message) => {
   expect(() => extractJson(reply)).toThrow(message);
 });

@@ -26,7 +26,7 @@ test('when a request succeeds, the toasts about its earlier failure and about in
   expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);
 });
 
-test('adding a prefix to the message of a refused request keeps its code, so that it isn’t reported as a fault', async () => {
+test('the error of a refused request keeps its code "refused" when a prefix is added to its message', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const refused = Promise.resolve({ success: false, error: 'Há estoque registrado.' } as const);
   await orReason(orThrow(refused).catch(rethrowWithPrefix('Erro ao excluir.')), 'Erro ao excluir.');

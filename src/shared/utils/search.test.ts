@@ -3,16 +3,16 @@ import { expect, test } from 'vitest';
 import { mentions, phoneDigits, searchedPhone } from './search';
 
 test.each([
-  ['José da Silva', 'jose', true],
-  ['Lívia', 'LÍVIA ', true],
-  ['Camarão à Paulista', 'camarao a', true],
-  ['Jose', 'josé', true], // the search has an accent that the stored name lacks
-  ['Strogonoff 100%', '%', true],
-  ['Bia', '%', false],
-  [null, 'bia', false],
-  [null, '', true],
-])('"%s" is found by a search for "%s": %s', (text, search, found) => {
-  expect(mentions(text, search)).toBe(found);
+  ['José da Silva', 'jose', 'found'],
+  ['Lívia', 'LÍVIA ', 'found'],
+  ['Camarão à Paulista', 'camarao a', 'found'],
+  ['Jose', 'josé', 'found'], // the search has an accent that the stored name lacks
+  ['Strogonoff 100%', '%', 'found'],
+  ['Bia', '%', 'not found'],
+  [null, 'bia', 'not found'],
+  [null, '', 'found'],
+])('a search ignores accents and capital letters: in "%s", "%s" is %s', (text, search, result) => {
+  expect(mentions(text, search) ? 'found' : 'not found').toBe(result);
 });
 
 test.each([

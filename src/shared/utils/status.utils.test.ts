@@ -3,19 +3,19 @@ import { expect, test } from 'vitest';
 import { isStatusAdvance } from './status.utils';
 
 test.each([
-  ['new', 'confirmed', true],
-  ['new', 'delivered', true], // an order may skip statuses
-  ['ready', 'delivering', true],
-  ['delivering', 'cancelled', true],
-  ['preparing', 'confirmed', false],
-  ['confirmed', 'confirmed', false],
-  ['delivered', 'cancelled', false], // a finished order keeps its status
-  ['cancelled', 'delivered', false],
-  ['cancelled', 'cancelled', false],
-  ['new', 'pending', false], // an unknown word never becomes an order's status
-  ['pending', 'ready', false],
-  ['pending', 'cancelled', true], // an order with an unknown status can still be cancelled
-  ['new', 'constructor', false],
-])('an order may change from "%s" to "%s": %s', (current, next, allowed) => {
-  expect(isStatusAdvance(current, next)).toBe(allowed);
+  ['new', 'confirmed', 'allowed'],
+  ['new', 'delivered', 'allowed'], // an order may skip statuses
+  ['ready', 'delivering', 'allowed'],
+  ['delivering', 'cancelled', 'allowed'],
+  ['preparing', 'confirmed', 'refused'],
+  ['confirmed', 'confirmed', 'refused'],
+  ['delivered', 'cancelled', 'refused'], // a finished order keeps its status
+  ['cancelled', 'delivered', 'refused'],
+  ['cancelled', 'cancelled', 'refused'],
+  ['new', 'pending', 'refused'], // an unknown word never becomes an order's status
+  ['pending', 'ready', 'refused'],
+  ['pending', 'cancelled', 'allowed'], // an order with an unknown status can still be cancelled
+  ['new', 'constructor', 'refused'],
+])('changing the status of an order from "%s" to "%s" is %s', (current, next, result) => {
+  expect(isStatusAdvance(current, next) ? 'allowed' : 'refused').toBe(result);
 });

@@ -121,9 +121,12 @@ test.each<[string, object | null, object, object?]>([
     { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } },
     { type: 'text' },
   ],
-])('WhatsApp messages are converted for ZarnFood’s chats: %s', async (_what, message, said, key) => {
-  expect([await read(message, key)].flat()).toMatchObject([said]);
-});
+])(
+  'ZarnFood understands texts, files, corrections and deletions from WhatsApp: %s',
+  async (_what, message, said, key) => {
+    expect([await read(message, key)].flat()).toMatchObject([said]);
+  },
+);
 
 test.each([
   ['a reaction', { reactionMessage: { text: '👍' } }],
@@ -135,9 +138,6 @@ test.each([
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],
   [{ remoteJid: '1@lid' }, '5511900000000@s.whatsapp.net'],
-])(
-  'answers go to the address with the phone number, even if the message came from a hidden number: the key %o gives %s',
-  async (key, address) => {
-    expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
-  },
-);
+])('the sender’s phone number is found even if WhatsApp hides it in the sender’s address: %j', async (key, address) => {
+  expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
+});

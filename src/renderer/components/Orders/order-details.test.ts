@@ -87,7 +87,7 @@ test("an iFood order without a short number in its notes is shown with the last 
 
 const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
 
-test("the bill of a marketplace's order and its delivery fee add up to the order's total", () => {
+test("the bill of a marketplace order is the order's total without the delivery fee", () => {
   const order = { source: 'ifood', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });

@@ -45,30 +45,36 @@ const TIME = {
 };
 
 test.each([
-  [{ source: 'IFOOD', message: 'null' }, {}, { text: 'Ação automática ou sem mensagem detalhada.' }],
   [
+    'an entry without a message gets a fixed text',
+    { source: 'IFOOD', message: 'null' },
+    {},
+    { text: 'Ação automática ou sem mensagem detalhada.' },
+  ],
+  [
+    'a proposal in JSON is described in words',
     { source: 'MERCHANT', message: JSON.stringify(TIME) },
     {},
     { text: 'Proposta de +20 min: Alta Demanda na Loja', who: 'restaurant' },
   ],
   [
+    'a proposed refund is shown with its amount',
     { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs' },
     { body: REFUND },
     { offer: expect.stringMatching(/^Valor: R\$\s12,50$/) },
   ],
   [
+    'the code of a reason is replaced with its Portuguese name',
     { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs +20 min: HIGH_STORE_DEMAND' },
     { body: TIME },
     { text: 'Propôs +20 min: Alta Demanda na Loja', offer: undefined },
   ],
   [
+    'a message in invalid JSON is shown as it is',
     { source: 'IFOOD', message: '{quebrado' },
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
   ],
-])(
-  'the history of a dispute shows proposals as Portuguese text, not as codes or JSON: %j with the metadata %j',
-  (entry, metadata, told) => {
-    expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(told);
-  },
-);
+])('the entries in the history of a dispute are shown as readable text: %s', (_case, entry, metadata, shown) => {
+  expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(shown);
+});

@@ -54,7 +54,7 @@ test.each([
   ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
   ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
 ])(
-  'an order scheduled for %s is marked as %s at 21:00 UTC, and its card shows "%s"',
+  'an order that came at 18:00 and is scheduled for %s is marked as %s at 21:00, and its card shows "%s"',
   (deliveryDateTime, urgency, waitingTime) => {
     const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
     expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });

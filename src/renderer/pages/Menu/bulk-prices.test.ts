@@ -12,13 +12,13 @@ import {
 const adjustment = (change: Partial<PriceAdjustment>): PriceAdjustment => ({ ...FIRST_ADJUSTMENT, ...change });
 
 test.each([
-  [19.9, { value: 10 }, 21.89],
-  [10, { direction: 'decrease', value: 15 }, 8.5],
-  [12.5, { format: 'fixed', value: 2.5 }, 15],
-  [5, { direction: 'decrease', format: 'fixed', value: 7 }, 0], // never below 0
-  [9.99, { value: 12.5 }, 11.24],
-  [9.99, { mode: 'equalize', value: 10 }, 9.99],
-] as const)('a price of %s, adjusted with %j, becomes %s', (base, change, price) => {
+  [19.9, 'raised by 10 percent', 21.89, { value: 10 }],
+  [10, 'lowered by 15 percent', 8.5, { direction: 'decrease', value: 15 }],
+  [12.5, 'raised by 2.50 reais', 15, { format: 'fixed', value: 2.5 }],
+  [5, 'lowered by 7 reais', 0, { direction: 'decrease', format: 'fixed', value: 7 }], // never below 0
+  [9.99, 'raised by 12.5 percent', 11.24, { value: 12.5 }],
+  [9.99, 'only copied', 9.99, { mode: 'equalize', value: 10 }],
+] as const)('a price of %s that is %s becomes %s', (base, _change, price, change) => {
   expect(adjustPrice(base, adjustment(change))).toBe(price);
 });
 

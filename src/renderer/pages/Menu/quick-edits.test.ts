@@ -30,7 +30,7 @@ test('changes that staff make while earlier ones are being saved are kept for th
   expect(hasEdits(edits())).toBe(false);
 });
 
-test('saving a product’s dialog discards the unsaved changes of the same fields, but keeps all others', () => {
+test('fields that were saved in a product’s dialog no longer count as unsaved in the product list', () => {
   edits().editProducts([
     [1, { price: 40, available: false }],
     [2, { price: 30 }],

@@ -96,7 +96,7 @@ test('paying an order that is out for delivery also marks it as delivered', asyn
   expect(seen).toMatchObject({ changes: ['orders:pay', 'delivered'], question: null, details: null });
 });
 
-test('after its payment, an iFood order that needs a code is only marked as delivered with that code', async () => {
+test('after the payment of an iFood order that needs a delivery code, staff are asked for the code', async () => {
   const unpaid = { ...WITH_CODE, paymentStatus: 'pending' } as const;
   const { order, actions, seen } = openBoard({ ...unpaid, status: 'delivering', orderType: 'delivery' });
   await actions.pay(order, CASH);

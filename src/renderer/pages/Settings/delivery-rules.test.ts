@@ -15,7 +15,7 @@ test('if no delivery rules are stored, the default rules contain the restaurantâ
   });
 });
 
-test('the form shows stored delivery rules as they are, without adding default fees or dropping unknown fields', () => {
+test('reading the stored delivery rules keeps their unknown fields and adds no default fees', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });

@@ -20,14 +20,14 @@ const orderOf = (...lines: object[]) =>
 
 test.each([
   // The last number says into how many parts staff have divided a unit on this screen.
-  [1, 0.3333, 3, 1, 3, 3],
-  [0.6667, 0.6667, 2, 2, 3, undefined], // after one third was paid
-  [0.5, 0.5, 1, 1, 2, undefined], // after two quarters were paid
-  [0.75, 0.5, 3, 2, 4, undefined],
-  [2, 0.5, 4, 1, 2, 2],
+  ['one of three thirds is selected', 1, 0.3333, 3, 1, 3, 3],
+  ['both unpaid thirds are selected', 0.6667, 0.6667, 2, 2, 3, undefined],
+  ['the unpaid half is selected', 0.5, 0.5, 1, 1, 2, undefined], // after two quarters were paid
+  ['two of three unpaid quarters are selected', 0.75, 0.5, 3, 2, 4, undefined],
+  ['one of four halves is selected', 2, 0.5, 4, 1, 2, 2],
 ])(
-  'with %d units unpaid and %d units selected, the bill shows %d unpaid and %d selected parts of 1/%d unit each',
-  (remaining, chosen, remainingParts, selectedParts, totalParts, divided) => {
+  'the bill shows a divided dish in equal parts: %s',
+  (_case, remaining, chosen, remainingParts, selectedParts, totalParts, divided) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
       totalParts,
@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('if 0.6 of a unit is unpaid, it isn’t shown in parts, and the buttons select either 0 or 0.6', () => {
+test('if 0.6 of a dish is unpaid, the plus and minus buttons select all of it or nothing', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -91,7 +91,7 @@ test.each([2, 3, 5, 7, 20])('%d guests who share a bill equally pay exactly its 
 });
 
 test.each([2, 3, 5, 7, 20])(
-  'if %d guests share a bill, the screen shows the quantities that each of them pays',
+  'if %d guests share a bill, each guest pays the part of a dish that the screen shows',
   (people) => {
     for (const item of payInShares(people).shares.flat()) {
       const { isSplit, selectedParts, totalParts } = fractionsOf(item);
