@@ -1,11 +1,12 @@
 import type Database from 'better-sqlite3';
 
 /*
- * Was the backup made on this computer or on another one?
+ * A restore must know whether the backup was made on this computer or on another one. On another computer, order 101 is
+ * a different order. Marks tell the two cases apart.
  *
  * Before each backup, a new random mark is stored in the table `backup_marks` of this computer's database, so the mark
  * is in the backup, too. When a backup is restored, its last mark is looked up in this computer's database. If the mark
- * is found, the backup is an earlier copy of this database.
+ * isn't found, the backup counts as another computer's.
  *
  * When another computer's backup is restored, the rows of both computers are kept, and this computer's rows get new ids.
  * The column `numbers` of a mark says how the ids have changed since the mark was stored. It is null if there was no
@@ -19,8 +20,8 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * This value of the column `numbers` means: a restore has added another computer's rows since the mark was stored, but
- * the rows from before have kept their ids.
+ * This value of the column `numbers` means that the mark came with a restored backup. The rows of that backup have kept
+ * their ids.
  */
 const JOINED = '{}';
 
@@ -47,7 +48,7 @@ export function addBackupMark(database: Database.Database): void {
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  // An empty backup from an old version of the program has no mark. There are no ids to compare.
+  // A backup without a mark is empty, so it has no ids that could differ.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
@@ -63,12 +64,13 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Finds earlier backups whose rows are both in this computer's database (`original`) and in the other computer's backup
- * that is being restored (`backup`). Returns for each of them how the ids of its rows differ between the two.
+ * This computer's database (`original`) and the other computer's backup (`backup`) may both contain the rows of an
+ * earlier backup. These rows must not be copied again. Returns, for each such earlier backup, how to get from their ids
+ * in `original` to their ids in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // If the two numbers for `orders` differ, the rows have got new ids in `backup`. Such earlier backups are left out,
-  // because the offsets in `original` lead to the old ids.
+  // `original.numbers` leads to the ids that the rows had in the earlier backup. The WHERE clause selects the earlier
+  // backups whose rows still have these ids in `backup`.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -87,7 +89,7 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   // The other computer's marks: its rows have kept their ids.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // This computer's marks. If one of its own backups is restored later, the rows get their old ids back.
+  // Add this computer's marks, each with the offsets from the new ids to the ids in the marked backup.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -98,8 +100,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // For example, `[0, 150]` turns order 8 into order 158 now, and `[5, 0]` says that order 8 was order 3 in the
-      // marked backup. The result is `[155, 0]`: order 158 was order 3. Orders up to 155 weren't in that backup.
+      // Example: `toNewId` is `[0, 150]`, and `toMarkedId` is `[5, 0]`. Then order 6 becomes order 156, and it was
+      // order 1 in the marked backup. The result is `[155, 0]`: order 156 was order 1.
       const last = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });

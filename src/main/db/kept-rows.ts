@@ -225,8 +225,8 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
  * For a backup with another computer's sales: keeps all sales of this computer, because their money is in the drawer,
  * and its open bills are still to be paid.
  *
- * Both computers may have received the same order, each at its own time. Such an order has the same id in both
- * databases, but different dates. If it is delivered or cancelled in the backup, the backup's row stays.
+ * Both computers may have received the same order, each at its own time. `renumbering.ts` gives both rows the same id,
+ * but their dates differ. If the order is delivered or cancelled in the backup, the backup's row stays.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

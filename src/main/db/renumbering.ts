@@ -32,8 +32,8 @@ const DATE_COLUMNS = {
  * Makes copies of this computer's rows under new ids, and calls `copyToBackup`, which finds them in `present`. Both
  * happen in one transaction, so the backup gets all rows or none.
  * @param file This computer's database.
- * @param offsets Given if the backup is this computer's own: the rows then get the ids that they have in the backup.
- * For another computer's backup, they get ids that are free in it.
+ * @param offsets Given for an earlier backup of this computer, if this computer's rows have got new ids since. They
+ * then get back the ids from the backup. Undefined for another computer's backup.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -55,9 +55,9 @@ export function copyUnderNewIds(
 
 /**
  * Returns `[lastSharedId, lastUsedId]` for each table:
- * - This computer's rows up to `lastSharedId` are in the backup, too, because an earlier backup of one computer was
- *   restored on the other. These rows aren't copied.
- * - `lastUsedId` is the last id that the backup has used. This computer's rows after `lastSharedId` get higher ids.
+ * - This computer's rows up to `lastSharedId` are in the backup already, so they aren't copied.
+ * - `lastUsedId` is the last id that the backup has used. This computer's row `lastSharedId + 1` becomes row
+ *   `lastUsedId + 1`, and so on.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
@@ -85,9 +85,8 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves a new id for each of this computer's rows, even if the row wasn't copied. For example, the id 157 is
- * reserved for order 7. If a new sale got this id, and a backup with order 7 was restored later, order 157 would become
- * a second order 7.
+ * Reserves a new id for each of this computer's rows, even if the row wasn't copied. An older backup of this computer
+ * may still contain the row. If that backup is restored later, the row must not have the same id as a new sale.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =

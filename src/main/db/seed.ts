@@ -49,7 +49,6 @@ export async function runSeed(): Promise<void> {
       })
       .run();
     for (const key of FIRST_SETTINGS) {
-      // If an earlier start couldn't create the restaurant, staff may have changed the setting since. It then stays.
       db.insert(settings)
         .values({ key, value: JSON.stringify(SETTINGS[key].byDefault) })
         .onConflictDoNothing()

@@ -4,7 +4,7 @@ import { type Caller, NOBODY } from './caller';
 
 export type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
 
-/** Lets code inside the back end send a request by its channel's name, as a screen does. */
+/** Passes requests from the network, and from inside the back end, to the handlers of their channels. */
 export class IpcDispatcher {
   private readonly handlers = new Map<string, AnyHandler>();
 

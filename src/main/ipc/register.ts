@@ -34,7 +34,6 @@ export function removeHandler(channel: ChannelName): void {
   channels.delete(channel);
 }
 
-/** Returns the channel's handler, for requests from windows. Requests over the network go through `ipcDispatcher`. */
 export const getWindowHandler = (channel: string): AnyHandler | undefined => channels.get(channel)?.answer;
 
 /** Who may send a request over the network. For an unknown channel, nobody. */

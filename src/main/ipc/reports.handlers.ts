@@ -50,8 +50,8 @@ export function registerReportsHandlers(): void {
 }
 
 /**
- * Reads a report. If the request has no valid period, returns `nothing`, the empty report. After any other error,
- * returns the error, because an empty report would look like a day without sales.
+ * Reads a report. If that fails, returns the error, because an empty report would look like a day without sales.
+ * @param nothing Returned instead of the error if the request was refused, for example because its period is invalid.
  */
 async function report<Figures, Nothing = never>(
   action: string,

@@ -94,7 +94,7 @@ export class AuthService {
     }
     const hasNewEmail = Boolean(unsent?.formerEmail); // the cloud doesn't know the new e-mail yet
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword; // the cloud still accepts it
-    // In both cases, the password is wrong on this computer, and the cloud can't be asked.
+    // The password is wrong on this computer. The cloud isn't asked, because it doesn't know the account's change yet.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
@@ -156,8 +156,8 @@ export class AuthService {
   }
 
   /**
-   * Creates the administrator's account on this computer, and a team member with the PIN. `isRegister` says whether a
-   * new cloud account is created, too, or an existing one is used.
+   * Creates the administrator's account on this computer, and a team member with the PIN that opens the cash register.
+   * `isRegister` says whether a new cloud account is created, too, or an existing one is used.
    */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
@@ -167,8 +167,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // Stops only if the central server itself refuses the registration or reports an error, which it does in JSON. An
-    // HTML page comes from a hotspot or a proxy: then the account is created on this computer alone, as if offline.
+    // After an HTTP error with a response in JSON, staff see the error. Without JSON, the computer is offline, or a
+    // hotspot has sent an HTML page: the account is then created on this computer alone.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);

@@ -131,7 +131,6 @@ export class BackupService {
     });
   }
 
-  /** Deletes a backup's file. Returns false if there is no backup with this name. */
   async deleteBackup(filename: string): Promise<boolean> {
     const backup = (await this.listBackups()).find((listed) => listed.filename === filename);
     if (!backup) return false;
@@ -146,8 +145,8 @@ export class BackupService {
       loggerService.error('Backup', 'Decompression failed', error);
       throw error;
     }
-    // The setting `backup_folder` isn't restored. Its value in the backup might name another folder, and the list of
-    // backups would then lack the backup of the present data.
+    // Keep the present `backup_folder`. The backup may name another folder, and staff would then miss the newest
+    // backups in the list.
     writeSettingToFile(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 

@@ -102,8 +102,8 @@ export class CashierService {
   /**
    * Records that an order's money is given back, all of it or `amount`. Call this before the order itself is changed.
    *
-   * Only an order from a closed session needs an entry: a withdrawal from the session that is open now. The sums of an
-   * open session are calculated from its orders.
+   * If the order was paid in a session that is closed now, the refund is booked as a withdrawal from the open session.
+   * An order of the open session needs no entry, because that session's sums are calculated from its orders.
    */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
@@ -120,7 +120,7 @@ export class CashierService {
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
       const returned = Math.min(amount ?? Infinity, amountToCollect(order));
-      // Without an open session, nothing is booked: the next session begins with the cash that is left.
+      // Without an open session, no session's sums change: the next one begins with the cash that is left.
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',

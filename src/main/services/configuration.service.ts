@@ -5,7 +5,7 @@ import type { Configuration, ConfigurationChanges } from '@shared/channels/ai';
 
 import { announce } from '../events';
 
-/** Screens may only read and write settings with these prefixes. Others hold secrets or the state of services. */
+/** `update` refuses settings without one of these prefixes, because they hold secrets or the state of services. */
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
 /**

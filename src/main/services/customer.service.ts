@@ -56,8 +56,8 @@ export class CustomerService {
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // In older data, two customers may have the same mobile number, one with and one without the ninth digit. Prefer
-    // the customer whose number has the same digits as `phone`.
+    // Brazil has added a 9 to all mobile numbers. In older data, two customers may have the same number, one with and
+    // one without this 9. Prefer the customer whose number has the same digits as `phone`.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 

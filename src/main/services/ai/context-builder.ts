@@ -110,7 +110,7 @@ const WHILE_OFF =
 
 /**
  * Reads the last messages of the chat. Messages that the AI model must answer are left out: it gets them separately, as
- * its question. Messages that staff have read but not answered are left out, too.
+ * its question. Messages that staff have read but not answered are left out, too, because staff take care of them.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));

@@ -17,7 +17,8 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
     // A dish may have several options with the same name and different prices: a combo's first drink is free, the
     // second isn't. If one of them has the chosen option's price, that price is right.
     if (prices.includes(price)) return price;
-    return prices.at(-1) ?? price; // usually only one option has the name
+    // Usually, only one option has this name. With several, nobody knows which one was meant.
+    return prices.at(-1) ?? price;
   };
   return {
     ...line,

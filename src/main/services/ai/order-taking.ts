@@ -50,7 +50,8 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // With an order id, the draft's dishes were ordered already. The new order begins without them.
+    // If the draft has an order id, its dishes were ordered already, and that order can't be changed any more. The new
+    // order begins without them.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);

@@ -68,7 +68,6 @@ const orderData = z
   })
   .partial();
 
-/** What the AI attendant remembers of a chat: the cart, the order so far, and whether the customer was greeted. */
 export interface StoredSession extends AiSession {
   id: number;
 }
@@ -157,8 +156,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. Staff
-      // change only the cart. So its dishes are copied to the state, unless both were written together.
+      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. If only
+      // one of the two was written, the cart's dishes are used for both, so that they can't differ.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

@@ -32,7 +32,7 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
       connectAccount(reply);
       if (menu === 'local' || !reply.digitalMenuConfig) {
         completeFromCloud(reply);
-        enqueueMenuFor('digital_menu'); // earlier uploads may have gone to another account
+        enqueueMenuFor('digital_menu'); // the account may not have this computer's menu yet
         return;
       }
       loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');

@@ -175,6 +175,8 @@ function postpone(error: string | undefined): CloudLink {
  */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
+  // The cloud accepts a user's former e-mail until it receives the new one. Signing in with the former e-mail would
+  // create a second user on this computer.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );

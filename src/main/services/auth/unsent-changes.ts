@@ -19,8 +19,8 @@ export const unsentChanges = {
   },
 
   /**
-   * Notes a change that the cloud hasn't received. If an earlier change is still unsent, the e-mail and password from
-   * before that one are kept, because the cloud still knows those.
+   * Notes a change that the cloud hasn't received. `formerEmail` and `formerPassword` are those that the cloud still
+   * knows, so a second unsent change doesn't replace them.
    */
   add(userId: number, { formerPassword, ...change }: UnsentChange): void {
     const all = readAll();

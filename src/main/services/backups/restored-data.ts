@@ -32,8 +32,9 @@ export function settleRestoredData(): void {
  * the restored menu.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. Our menu then
-  // gets its prices and sold-out dishes from iFood's and 99Food's menus, because the backup's may be out of date.
+  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. It is then
+  // unknown what has changed since the backup, so our menu gets its prices and sold-out dishes from iFood's and
+  // 99Food's menus.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);

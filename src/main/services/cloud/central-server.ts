@@ -7,19 +7,18 @@ import { z } from 'zod';
 
 import { loggerService } from '../logger.service';
 
-/**
- * The result of a request to the central server. It is `refused` only if the server itself says so, in JSON. An error
- * page, for example from a proxy, counts as `unanswered`, like a broken connection.
- */
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** The HTTP status is good, but the response isn't the expected confirmation: it may say `success: false`. */
   | { kind: 'unconfirmed'; error?: string; answer?: unknown }
   /**
-   * If `wrongCredentials` is true, another try with the same credentials is useless. Other refusals may be temporary.
+   * The HTTP status is between 400 and 499, and the response is JSON. If `wrongCredentials` is true, another try with
+   * the same credentials is useless.
    */
   | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
-  /** There was no connection, a timeout, an error 500 or above, or a response that isn't JSON. */
+  /**
+   * There was no connection, a timeout, an error 500 or above, or a response that isn't JSON, such as a proxy's page.
+   */
   | { kind: 'unanswered'; error: string; status?: number; answer?: unknown };
 
 interface Call<Reply> {

@@ -103,8 +103,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     // An account that never had a menu returns one without dishes. Then no dish needs to be matched with a
     // marketplace's menu.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // Unlike iFood, 99Food uses our dishes' ids, and these may have changed. Without `lastSyncAt`, dishes aren't
-    // matched by these ids.
+    // 99Food's menu may still contain our dishes' former ids. With `lastSyncAt`, dishes would be matched by id, and the
+    // same id may now mean another dish.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -148,7 +148,8 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // An address is taken over as a whole or not at all: parts of two addresses would make a wrong one.
+  // If a part of the address that staff have entered differs from the cloud's, no part of the cloud's is taken over:
+  // parts of two addresses would make a wrong one.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );

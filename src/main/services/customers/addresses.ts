@@ -4,9 +4,8 @@ import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addr
 import { identityText, withEntries } from '@shared/utils/changes';
 
 /**
- * Returns the delivery address for an order in a chat: the one that the customer named (`said`), or else their default
- * address. Named addresses are also stored with the customer (`known`). If `said` is no longer stored, staff have
- * removed it, so it isn't used.
+ * Returns the delivery address for an order in a chat: the one that the customer gave (`said`), or else their default
+ * address. `said` isn't used if staff have removed it from the customer's stored addresses (`known`).
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));

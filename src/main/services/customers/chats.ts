@@ -34,8 +34,8 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .from(messages)
       .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
       .get();
-    // The AI attendant must not go on in this chat, because it would use what the former owner of the number has
-    // written.
+    // The number may belong to another person now, so a chat of the AI attendant (`bot`) must not go on. It is handed
+    // over to staff if a message is unanswered, or else closed.
     const status = chat.status !== 'bot' ? chat.status : isWaiting ? 'transferred' : 'resolved';
     db.update(conversations)
       .set({ customerId: holderOf(chat.number).id, status })

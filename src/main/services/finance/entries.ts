@@ -38,7 +38,8 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
   const hasPeriod = startDate || endDate;
-  // Sales and expenses from the register always count as paid, so a filter for another status hides them.
+  // Sales and expenses from the register always count as paid. With a filter for another status, they aren't listed,
+  // but the sums still include them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
     storedRecords(
