@@ -51,7 +51,7 @@ test('after a failed migration, the window and the services still start', async 
   await hub.stop();
 });
 
-test('with a damaged database, the window offers to restore the newest undamaged backup, and keeps the damaged file', async () => {
+test('if the database is damaged at the start, staff can restore the newest undamaged backup from the window', async () => {
   const dataFolder = newFolder();
   const { hub: yesterday, ask } = await openRestaurant({ dataFolder });
   await ask('backup:create');

@@ -172,7 +172,7 @@ test('if cash is missing when staff close the register, they are shown how much'
   expect(await ask('cash:history')).toMatchObject([{ difference: -0.5 }]);
 }, 60_000);
 
-test('a refused delivery sale can be recovered, with the address that the customer has by then', async () => {
+test('a delivery sale that was refused because the register is closed can be recovered, and shows the customer’s latest address', async () => {
   await open('/pos?type=delivery');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -239,7 +239,7 @@ test('if staff leave the screen while a sale is being sent, it is recorded once 
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a click on a toast’s close button is ignored while the toast moves, so its unsent order can still be recovered', async () => {
+test('the message that offers to recover an unsent order ignores a click on its close button while it moves', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');

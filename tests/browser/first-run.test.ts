@@ -221,7 +221,7 @@ test('after a restart, a user is still signed in only if "Manter conectado" was 
   expect(await asksForSignIn(page)).toBe(true);
 }, 90_000);
 
-test('if the cloud’s menu is unreadable during setup, the owner later chooses between it and the menu made meanwhile', async () => {
+test('if the cloud’s menu can’t be read during setup, the owner chooses at a later sign-in between it and the new menu', async () => {
   const [account] = central.accounts;
   const { menu } = account!;
   account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };

@@ -34,7 +34,7 @@ async function type(name: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-test('staff pair one of two iFood stores by entering the code from iFood’s page', async () => {
+test('staff enter the code from iFood’s page and choose which of two iFood stores to pair', async () => {
   await press('GERAR CÓDIGO DO SISTEMA');
   const link = await page.locator('a[href*="/portal"]').waitHandle();
   const portal = await (await fetch(await link.evaluate(({ href }) => href))).text();
@@ -135,7 +135,7 @@ test('staff can propose a refund to the customer, but none above the amount that
   expect(dispute.answers).toEqual([{ action: 'alternative', body: { type: 'REFUND', metadata: { amount } } }]);
 });
 
-test('after the customer has refused the proposed refund, staff can still accept the cancellation', async () => {
+test('a customer asks iFood for a cancellation and refuses the proposed refund: staff can still accept the cancellation', async () => {
   ifood.orders.settleDispute(dispute.id, 'REJECTED');
   await expect
     .poll(async () => (await lookForNews(), (await ask('ifood:getDispute', 1))?.status))
@@ -153,7 +153,7 @@ test('after the customer has refused the proposed refund, staff can still accept
   expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
 });
 
-test('an iFood order can be marked as delivered only with the customer’s code', async () => {
+test('if iFood asks for the customer’s delivery code, an order can’t be marked as delivered without it', async () => {
   const order = ifood.orders.placeOrder();
   ifood.orders.sendEvent(order.id, 'DELIVERY_DROP_CODE_REQUESTED', { handshakeValidationType: 'CODE' });
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);

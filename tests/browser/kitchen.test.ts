@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the board, marked a
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('an order list that was requested before a cancellation doesn’t add the cancelled order to the board a second time', async () => {
+test('an order list that arrives late doesn’t bring a cancelled order back to the kitchen’s board', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

@@ -74,7 +74,7 @@ const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const isOn = (name: string) =>
   page.$eval(`[role=switch][aria-label="${name}"]`, (control) => control.getAttribute('aria-checked') === 'true');
 
-test('a new order is counted in the sidebar, shown in a toast, and unread under the bell until the list is opened', async () => {
+test('a new order is counted in the sidebar, shown in a toast, and unread under the bell until the list of notifications is opened', async () => {
   await sell(1);
   await see('Novo Pedido #51');
   // The toast doesn't cover the button "Novo Cliente", so it can be clicked.
@@ -276,7 +276,7 @@ test('a page that fails to render is reported once, with its component stack', a
   await see('Portuguesa');
 });
 
-test('answering a guest’s call opens the table with that number', async () => {
+test('answering a guest’s call opens the table from which the guest has called', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
   await ask('tables:create', { number: 4 });

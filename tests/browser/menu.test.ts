@@ -158,7 +158,7 @@ test('the quick edit saves the adjusted marketplace prices and the new sequence 
   ]);
 }, 30_000);
 
-test('a deleted menu can be imported again from its exported file, without options and recipes', async () => {
+test('importing an exported menu brings back the deleted products, but not their options and recipes', async () => {
   const menu = await readMenu();
   const file = await ask('menu:exportCatalog');
   await press('Excluir categoria');
@@ -186,7 +186,7 @@ test('products that the AI reads from photos of a menu are saved after staff hav
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('ten clicks and a code unlock the tools of the support staff', async () => {
+test('ten clicks on the button “Analisar com IA” and the support’s code unlock the support tools', async () => {
   expect(await page.$$('::-p-aria([name="Gerar Imagens IA"])')).toEqual([]);
   await press('Importar com IA');
   const button = await page.waitForSelector('::-p-aria([name="Analisar com IA"][role="button"])');

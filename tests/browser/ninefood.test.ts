@@ -41,7 +41,7 @@ test('an owner who has two stores at 99Food chooses the one to pair with ZarnFoo
   expect(await ask('99food:status')).toMatchObject({ connected: true, shopId });
 });
 
-test('if 99Food refuses to let its tablet confirm the orders, staff see the reason and can try again', async () => {
+test('if 99Food refuses a changed setting, staff see the reason and can try again', async () => {
   ninefood.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } }, 1);
   await press('Tablet Oficial (BAPP)');
   await seeToast('Erro ao alterar método de confirmação: Erro 99Food: [7] Indisponível');

@@ -34,7 +34,7 @@ async function sell(): Promise<void> {
 const papers = () => device.paper.match(/(PEDIDO: |COZINHA )#\d+/g) ?? [];
 const PATIENCE = { timeout: 15_000 };
 
-test('receipts and kitchen tickets that were missed while the printer was off print once when it is back, even after a power cut', async () => {
+test('orders that came while the printer was off are printed exactly once when it is on again, even if ZarnFood was restarted', async () => {
   await device.plugIn();
   await page.locator('::-p-aria([name="Conectar"])').click();
   await see('Impressora conectada!');

@@ -59,7 +59,7 @@ test('changing the opening hours of one day stores those of all seven days', asy
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
 
-test('choosing delivery fees by district keeps the fixed fee, the fees by distance and the counter’s delivery fee', async () => {
+test('switching to delivery fees by district doesn’t delete the other kinds of delivery fees', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await open('Operações');
   await press('Salvar Configurações de Operação');
