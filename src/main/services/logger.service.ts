@@ -129,7 +129,6 @@ class LoggerService {
     return logsFolder;
   }
 
-  /** The folder in which `cleanOldLogs` deletes old log files. */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
     return readSetting('log_folder') || logsFolder;

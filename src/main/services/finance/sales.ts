@@ -16,8 +16,8 @@ import {
   sql,
 } from 'drizzle-orm';
 
-// This file defines which orders count as sold and as received. The register, the reports, the income statement and the
-// exports all use it. A sale counts on the local day on which it was created.
+// This file defines which orders count as sold and which as paid. The register, the reports, the income statement and
+// the exports all use it. A sale counts on the local day on which it was created.
 
 /**
  * Matches all rows of `orders` except payments. When guests pay part of a table's bill, the payment is stored as a row
@@ -50,8 +50,9 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * The part of an order's total that the restaurant itself receives, without what the customer paid online. Never
- * negative: after a refund by the marketplace, `total` may be lower than `paidOnline`.
+ * An order's total without the part that is stored in `paidOnline`. An order that was paid online as a whole has a
+ * `paidOnline` of 0, so this is its whole total. `max` is needed because a refund by the marketplace may lower `total`
+ * below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 

@@ -7,15 +7,15 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 export interface EntrySum {
   type: FinancialRecord['type'];
   categoryId: number | null;
-  /** The sum of the amounts after the marketplaces' fees. `balanceOf` uses this sum. */
+  /** The sum of the amounts after the marketplaces' fees. */
   net: number;
-  /** Like `net`, but an entry with a net amount of 0 counts with its gross amount. `statementOf` uses this sum. */
+  /** Like `net`, but a net amount of 0 counts as not entered, and the gross amount is added instead. */
   netOrGross: number;
 }
 
 /**
- * The income statement, with one line for each category. A line adds up all entries of its category, whether they are
- * income or expenses.
+ * The income statement, with one line for each category. The category's type decides whether the line is revenue or an
+ * expense. The types of its entries don't matter.
  */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({

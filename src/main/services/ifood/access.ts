@@ -99,7 +99,8 @@ export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read
 
 /**
  * The iFood store, as `keeper.ts` needs it to check which of the restaurant's computers fetches the store's orders.
- * `sign` writes this computer's mark to the central server: each copy that `cloudCopy` sends contains the mark.
+ * `sign` sends a new copy of the store's tokens to the central server, because each copy also says which computer has
+ * sent it.
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 

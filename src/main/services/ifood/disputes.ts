@@ -193,14 +193,13 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `A recusa da disputa (#${id8}) foi processada pelo iFood.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED' && alternative) {
-    // iFood uses this outcome twice: with the restaurant's proposal when the customer gets it, and without the proposal
-    // when the customer has replied.
     tell({
       type: 'info',
       title: 'Proposta Enviada',
       message: `Pedido #${id8}: O iFood enviou sua proposta ao cliente.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED') {
+    // Without a proposal (`alternative`), this outcome means that the customer has replied to the earlier proposal.
     ask('⚖️ Cliente Respondeu à Proposta', `Pedido #${id8}: O cliente respondeu à sua proposta de negociação.`);
   }
 }

@@ -128,10 +128,7 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   return () => handler?.({ ...event, orderId });
 }
 
-/**
- * Resolves to undefined if iFood refuses to send the order's details, or doesn't have them yet. Rejects after other
- * errors, which may be temporary.
- */
+/** Resolves to undefined if iFood refuses to send the order's details. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askIfood(path`/order/v1.0/orders/${orderId}`, { method: 'GET', type: 'ORDER_DETAILS' });
   if (isRejected(answer)) return undefined;
@@ -191,8 +188,9 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these two reasons, iFood has opened a dispute, and staff get a notice of the dispute. They only get a second
-  // notice about the failed cancellation if the order was restored in ZarnFood, because the kitchen must know that.
+  // These two values of `reason` mean that iFood has opened a dispute, and staff get a notice of the dispute. They only
+  // get a second notice about the failed cancellation if the order was restored in ZarnFood, because the kitchen must
+  // know that.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
@@ -206,7 +204,8 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
 }
 
 /**
- * Stores the order's confirmation code and shows it to staff. If only the customer knows the code, staff are told so.
+ * Stores the code that is needed to hand over the order, and shows it to staff. If only the customer has the code,
+ * staff are told to ask the customer for it.
  */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;

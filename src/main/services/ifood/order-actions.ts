@@ -42,8 +42,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If the store isn't paired, the request below fails. Because of this mark, the caller then retries it as soon as the
-  // store is paired again.
+  // If the store isn't paired, the request below fails. `noteReachable` marks iFood as unreachable, so that the caller
+  // retries the request as soon as iFood can be reached again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';

@@ -145,8 +145,8 @@ const METHODS = new Map<string | null | undefined, string>([
 ]);
 
 /**
- * Joins the payment methods in one text, such as "dinheiro + débito visa". If iFood sends none, the customer has paid
- * iFood online. The text is then "ifood_online", by which the payouts recognise such an order.
+ * Joins the payment methods in one text, such as "dinheiro + débito visa". If iFood sends no payment method, the text
+ * is "ifood_online", and the whole total counts as paid online.
  */
 function paymentText(methods: PaymentMethod[]): string {
   return methods.map(methodText).join(' + ') || 'ifood_online';

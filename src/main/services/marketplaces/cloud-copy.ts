@@ -102,7 +102,8 @@ export class CloudCopy {
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     const answer = await centralServer.call('GET', this.path, call);
-    // Without an answer, the cause stays unknown. After false, the store would be removed, so this returns true.
+    // Without an answer, the cause stays unknown. This returns true then, because the caller may remove the store if it
+    // gets false.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

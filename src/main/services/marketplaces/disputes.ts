@@ -25,8 +25,8 @@ export interface DisputeRequest {
   action: string;
   message: string;
   /**
-   * Further columns of the dispute; lists are stored as JSON. If the customer asks again and the new event lacks a
-   * value, the stored one stays.
+   * Further columns of the dispute; lists are stored as JSON. If the dispute is stored already, columns that are left
+   * out stay as they are.
    */
   fields: Partial<Pick<Dispute, 'alternatives' | 'metadata' | 'timeoutAction' | 'expiresAt'>>;
   source: DisputeEvent['source'];
@@ -114,7 +114,10 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** If a dispute has one of these statuses, its refund may already be booked, and must not be booked again. */
+/**
+ * If a dispute has one of these statuses, its refund is already booked, if there is one. An expired dispute may have a
+ * refund, because iFood accepts some disputes when the time to answer is over.
+ */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /**

@@ -4,8 +4,8 @@ import { z } from 'zod';
 import { readableName } from '../customers/names';
 
 /**
- * Schemas for the fields of a marketplace's order. A field with an unexpected value counts as missing, because the
- * order must not be lost for that.
+ * Schemas for the fields of a marketplace's order. Most of them replace an unexpected value with a default such as 0,
+ * because the order must not be lost for that.
  */
 export const text = z
   .union([z.string(), z.number().transform(String)])

@@ -256,8 +256,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // No store is paired now, so `former` stays the store that was paired last. Once staff disconnect on purpose
-      // (`isLost` is false), that store no longer counts as lost.
+      // No store is paired now, but staff may cancel a new pairing that isn't finished. `isLost` is then false, and the
+      // former store no longer counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

@@ -11,7 +11,7 @@ const MARK = 'este computador';
 
 /**
  * Returns this computer's mark. The computer that fetches the store's orders writes its mark to the store's copy at the
- * central server. No other computer can decrypt the mark, so each one knows whether it is its own.
+ * central server. Each computer can decrypt only its own mark, and recognises it by that.
  */
 export const makeMark = (): string => encrypt(MARK);
 
@@ -82,10 +82,11 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // If this computer's last mark didn't reach the server, a mark in the copy is taken for an older one and replaced.
+  // True if this computer's last mark didn't reach the server. The copy may then still have the mark of the computer
+  // that fetched the orders before, so this computer sends its mark again.
   const isMarkLost = cloudCopy.hasArrived === false;
-  // If the copy has no mark, this computer sends its own until one has arrived. If the copy still has none then, the
-  // server doesn't store marks.
+  // True if the copy has no mark, and no mark of this computer has reached the server yet. If one has, the server
+  // doesn't store marks, and sending another would be useless.
   const isMarkMissing = !keeper && !cloudCopy.hasArrived;
   if (isMarkLost || isMarkMissing) await sign();
   return keeper === 'elsewhere' && !isMarkLost;

@@ -207,7 +207,8 @@ defineOutboxHandler('confirmation', {
   isStillWanted: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
   process: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
   onFailure: ({ attempts, orderId }) => {
-    if (attempts === 0) announce('orders:updated', null); // the board stops showing the order as "being confirmed"
+    // After the first failed try, the board shows the order in the column "Novo", so that staff can confirm it.
+    if (attempts === 0) announce('orders:updated', null);
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },
   longestWaitMs: LONGEST_WAIT_MS,

@@ -36,7 +36,8 @@ export const CONCLUDED = 'CONCLUDED';
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // "ifood_online" means that the customer has paid iFood, so staff have no money to collect.
+  // If iFood sends no payment details, the order is stored as "ifood_online" and 'pending'. It counts as paid online,
+  // so staff have no money to collect.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // The marketplace no longer checks the customer's delivery code, so staff aren't asked for it.

@@ -7,7 +7,10 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** An item of an order, as the marketplace names it. */
 export interface SoldItem {
-  /** Usually the product's id in ZarnFood. Missing for iFood, which only sends a `code`. */
+  /**
+   * The item's id in an order from 99Food or the web menu. If the item was uploaded from ZarnFood, this is the
+   * product's id in ZarnFood.
+   */
   productId?: string | null;
   /**
    * The item's id at 99Food. If staff created the item on 99Food's own page, this isn't the product's id in ZarnFood.
@@ -72,8 +75,8 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
   const [namesake] = namesakes;
   // If iFood sells `owner` but not `namesake`, the code can only mean `owner`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has no code now, it may have lost this one to `owner`, because two products can't have the same code.
-  // The marketplace may still use it for `namesake`.
+  // Two products can't have the same code. So if `namesake` has no code now, staff may have given its code to `owner`.
+  // The marketplace may still use that code for `namesake`.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 

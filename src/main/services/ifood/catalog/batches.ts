@@ -76,10 +76,11 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // If only prices were sent, iFood may not know yet that a dish is off sale. Such a dish keeps its place in the
-    // queue.
+    // A dish that is off sale in ZarnFood must soon be switched off at iFood, or customers could still order it. A
+    // status batch has just asked iFood for that, but a price batch hasn't.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
-    // The sync queue sends these dishes again, in case the batch fails. That can wait until its other changes are sent.
+    // The sync queue always sends the dishes of a batch once more, one by one, because the batch may fail. `sendLast`
+    // moves them to the end of the queue.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),
@@ -98,8 +99,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Returns the codes of iFood's items, by item id. A code is left out if several items have it, or if another dish has
- * it in ZarnFood. Such codes may come from the program that the restaurant used before.
+ * Returns the codes of iFood's items, by item id. A code is left out if several items have it, or if the dish that has
+ * it in ZarnFood belongs to another item. Such codes may come from the program that the restaurant used before.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

@@ -80,17 +80,20 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item itself must have the status "on sale" at iFood. When staff switch off a category, its items
- * keep this status, because iFood's category is switched off as a whole. That doesn't reach an item that iFood lists in
- * another category (`ifoodCategoryId`), so such an item goes off sale itself.
+ * True if the dish's item itself must be on sale at iFood. If staff switch off the dish's category, its items keep
+ * their own status, because iFood's category is switched off as a whole. Only an item that iFood lists in another
+ * category must go off sale itself.
+ *
+ * `ifoodCategoryId`: the category of the item at iFood. Undefined if iFood has no such item.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. iFood may list dishes of
- * other categories under this id, and they must not go off sale when staff switch off the empty category.
+ * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. Switching the category
+ * then changes nothing at iFood. There, the category may still contain dishes, which belong to another category in
+ * ZarnFood.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

@@ -20,7 +20,8 @@ import { availability } from './client';
 
 /*
  * Changes of many dishes at once, such as all dishes of a category. They are stored in ZarnFood and then sent to iFood
- * as one batch. The sync queue later sends each dish by itself as well, whether or not the batch succeeded.
+ * as one batch. The sync queue later sends each dish by itself as well, because iFood may have refused some dishes of
+ * the batch.
  */
 
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {

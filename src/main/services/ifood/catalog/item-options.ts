@@ -18,8 +18,9 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * Returns the option groups to send with a dish. iFood deletes options that aren't sent. So the options that exist only
- * at iFood are sent back, if the setting `incomplete_dishes` lists them.
+ * Returns the option groups to send with a dish. iFood deletes options that aren't sent, such as those that staff have
+ * deleted in ZarnFood. Options that only iFood had when the menus were matched must stay there, so they are sent back.
+ * The setting `incomplete_dishes` lists them.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // For each option that exists only at iFood, this holds the id of our group that it belongs to. The id is null if the
@@ -28,8 +29,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // True if iFood lists our group under its old name: the group has an option for which `onlyAtIfood` holds our
-    // group's id.
+    // True if iFood still lists our group under an older name. One of the options in iFood's group then belongs to our
+    // group, according to `onlyAtIfood`.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -43,8 +44,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // The group of loose extras has the `ourId` 0. Its `max` is the sum of the single extras' limits, so each extra
-    // that exists only at iFood adds one.
+    // Extras that belong to no group in ZarnFood are sent to iFood as one more group, with the `ourId` 0. Its `max` is
+    // the sum of the single extras' limits. Each extra that exists only at iFood adds one.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {

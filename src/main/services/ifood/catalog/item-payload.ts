@@ -66,7 +66,8 @@ export function buildIfoodPayload(
       type: 'DEFAULT',
       categoryId,
       status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
-      // iFood's own price is sent back whole, because it may also hold the dish's price before a discount.
+      // If the price hasn't changed in ZarnFood, iFood gets back its own price object, which may also hold the dish's
+      // price before a discount.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,

@@ -47,12 +47,15 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // The code that staff have typed for the dish. It is read again after sending, as they may have changed it meanwhile.
+  // `externalCode` holds iFood's ids and the code that staff have typed for the dish. `typed` reads only the typed
+  // code. Staff may change it while the dish is being sent.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
     await send(payload);
   } catch (error) {
+    // If iFood has refused the dish, the ids that the dish had before are stored again. The code that staff have typed
+    // stays.
     const before = offer.product.externalCode;
     const isTyped = typed() !== ownCode(tie);
     if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);

@@ -29,8 +29,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Note our current prices: if staff change one later, the marketplace may still list the old one. Prices of a
-      // replaced menu are no longer needed.
+      // Store our current prices. With them, a later match of the two menus can tell an old price of ours from a price
+      // that staff have set at the marketplace.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

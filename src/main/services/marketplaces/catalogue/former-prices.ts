@@ -26,8 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Notes the general prices of our menu for a later match with this marketplace's menu. A price that was noted before
- * isn't replaced, because the marketplace may still list it.
+ * Stores the current prices of our menu, so that a later match with this marketplace's menu recognises them as ours. A
+ * price that was stored before isn't replaced, because the marketplace may still list it.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -36,11 +36,11 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Notes our current prices in place of older ones. A later match with this marketplace's menu compares them with our
+ * Stores our current prices in place of older ones. A later match with this marketplace's menu compares them with our
  * prices at that time, to see which ones staff have changed.
  *
- * `isNew`: true for the restaurant's first store at this marketplace. Prices for this marketplace alone aren't noted
- * then, so that the match keeps them and doesn't take over the store's.
+ * `isNew`: true for the restaurant's first store at this marketplace. The prices that staff have set for this
+ * marketplace alone aren't stored then. So the match takes them for changed prices, and keeps them.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -48,8 +48,8 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
 }
 
 /**
- * Returns a function that looks up the former price of a dish or an option. With `column`, it finds the price for this
- * marketplace alone, otherwise the general price.
+ * Returns a function that looks up the price that the functions above have stored for a dish or an option. `column`
+ * selects the general price (the default) or the price for this marketplace alone.
  */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
@@ -68,8 +68,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // The screens show a dish's price for one marketplace alone, but not an option's. So once staff have changed an
-  // option's general price, it counts at all marketplaces.
+  // No screen shows an option's price for one marketplace alone, so staff couldn't correct it. Once they have changed
+  // the option's general price, that price counts at all marketplaces.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

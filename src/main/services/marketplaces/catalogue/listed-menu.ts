@@ -27,7 +27,7 @@ export interface ListedProduct extends ListedOption {
   /** The product's id at the marketplace. */
   tie: string;
   description?: string | null;
-  /** The code to store with our product. It contains the ids of iFood's item, see `ExternalCode`. */
+  /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
   /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own id. */
   ninefoodItem?: string;
@@ -63,8 +63,8 @@ export interface MenuSource {
    */
   tieOf: (product: Product) => string;
   /**
-   * Like `tieOf`, but also finds an item that staff have created on 99Food's own page. Such an item has an id from
-   * 99Food instead of ours. Left out for all other sources.
+   * Only for 99Food: returns the id of the product's item there, even if staff have created the item on 99Food's own
+   * page. `tieOf` doesn't know such an item, because it only returns our own ids.
    */
   itemOf?: (product: Product) => string;
   /**

@@ -60,7 +60,10 @@ interface MatchOptions {
   notesAllOptions?: boolean;
 }
 
-/** Converts the `changed` bits of a 'listing' queue entry (see `MENU_MATCH`) into options for `matchMenus`. */
+/**
+ * Reads the options for `matchMenus` from a queue entry that asks for a match of the menus. The entry's `changed` holds
+ * bits of `MENU_MATCH`.
+ */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & MENU_MATCH.keepsSetPrices) !== 0,
   isOurMenuOlder: (changed & MENU_MATCH.isOurMenuOlder) !== 0,
@@ -83,8 +86,9 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // A dish that was matched before only takes over the marketplace's prices again if our menu comes from an old backup,
-  // or hasn't been uploaded to 99Food yet (`tieOf` returns an empty text until then).
+  // True if a dish that was matched before takes over the marketplace's prices again, because they may be newer than
+  // ours. This is so after an old backup was restored. It is also so until our menu is uploaded to 99Food: `tieOf`
+  // returns an empty text until then.
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -122,8 +126,8 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 }
 
 /**
- * Compares the price of a matched dish with the marketplace's. If both are the same, a queued price change is dropped.
- * If iFood lists another price than the one that is set for iFood, the price is queued.
+ * Compares our price for a matched dish with the one that the marketplace lists. If both are the same, a queued price
+ * change is dropped. If they differ, and the dish has a price for iFood alone, that price is queued for iFood.
  */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;

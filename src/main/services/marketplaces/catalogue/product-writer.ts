@@ -66,8 +66,8 @@ export class ProductWriter {
    */
   private isTied = false;
   /**
-   * Whether the product being saved was already matched with one of the marketplace's items (see `itemOf`). At 99Food,
-   * this can be true before our menu is uploaded, while `isTied` is still false.
+   * Whether the product being saved already belonged to an item of this marketplace. `isTied` can't tell that for
+   * 99Food, because it stays false until our menu is uploaded there.
    */
   private wasMatched = false;
 
@@ -156,11 +156,11 @@ export class ProductWriter {
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
-    // If the marketplace already lists the price that is set for it, this price stays set, even if it is the same as
-    // the general price.
+    // If the marketplace lists the stored price, that price stays, even if it is the same as the general price. The
+    // product then doesn't follow later changes of the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    // Until our menu is uploaded to 99Food, `isTied` is false, and 99Food doesn't get our general prices. So only a
-    // price that is set for 99Food alone can be newer than the listed one.
+    // Until our menu is uploaded to 99Food, `isTied` is false. A change of the general price doesn't matter to 99Food
+    // until then, but a change of the price for 99Food alone does.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
