@@ -86,9 +86,8 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // True if a dish that was matched before takes over the marketplace's prices again, because they may be newer than
-  // ours. This is so after an old backup was restored. It is also so until our menu is uploaded to 99Food: `tieOf`
-  // returns an empty text until then.
+  // The marketplace's prices may be newer than ours after an old backup was restored, and until our menu is uploaded to
+  // 99Food (`tieOf` returns an empty text until then).
   const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(takesOver), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
