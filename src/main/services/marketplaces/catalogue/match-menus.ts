@@ -88,8 +88,8 @@ export function matchMenus(
 
   // The marketplace's prices may be newer than ours after an old backup was restored, and until our menu is uploaded to
   // 99Food (`tieOf` returns an empty text until then).
-  const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
-  const updated = [...tied.filter(takesOver), ...found];
+  const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
+  const updated = [...tied.filter(mayHaveNewerPrice), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
   const formerPrice = readFormerPrices(from.platform);
   for (const pair of updated) takeOver(from, pair, { formerPrice, keepsSetPrices, isOurMenuOlder });
