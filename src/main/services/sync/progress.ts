@@ -36,10 +36,10 @@ const UNNOTICED_MS = 2000;
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };
-  let [isNews, isLong, wasShown] = [false, false, false];
+  let [hasNewChange, isLong, doStaffKnow] = [false, false, false];
   const show = () => {
-    const isQuiet = !isNews || !isLong;
-    wasShown ||= !isQuiet;
+    const isQuiet = !hasNewChange || !isLong;
+    doStaffKnow ||= !isQuiet;
     announceProgress(provider, { ...progress, ...(isQuiet && { isQuiet }) });
   };
   const timer = setTimeout(() => {
@@ -52,8 +52,8 @@ export function followPass(provider: SyncProviderName) {
      * sent now.
      */
     begin(changes: QueuedChange[], current: number, total: number): void {
-      isNews ||= changes.some(({ attempts }) => attempts === 0);
-      wasShown ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
+      hasNewChange ||= changes.some(({ attempts }) => attempts === 0);
+      doStaffKnow ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
       const step =
         provider === 'digitalMenu'
           ? { step: 'Enviando alterações para o Cardápio Digital...' }
@@ -67,7 +67,7 @@ export function followPass(provider: SyncProviderName) {
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
       // An unexpected failure is shown once, and not again after each retry. Any other end is only shown if the
       // progress was shown.
-      const isQuiet = isUnexpected ? !isNews : !wasShown;
+      const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },

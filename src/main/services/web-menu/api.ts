@@ -37,8 +37,8 @@ async function ask<Reply>(
   if (answer.kind === 'accepted') return answer.reply;
   // Some callers need no data from the response. Their `reply` is `z.unknown()`, which accepts `undefined`. For them, a
   // successful HTTP status is enough, even if the response has no readable JSON.
-  const unread = reply.safeParse(undefined);
-  if (unread.success && wasReceived(answer)) return unread.data;
+  const withoutData = reply.safeParse(undefined);
+  if (withoutData.success && wasReceived(answer)) return withoutData.data;
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
 }
 
