@@ -140,8 +140,8 @@ export class WaiterService {
 }
 
 /**
- * True for the events that are sent to phone apps. They only get `order:statusChanged` if it contains one of the order
- * statuses, such as `ready`.
+ * True for the events that are sent to phone apps. `order:statusChanged` is also announced when an order was paid, for
+ * example. Phone apps only get it if the order has a new status, such as `ready`.
  */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';

@@ -16,7 +16,10 @@ import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 import { leaveToStaff } from './whatsapp/who-answers';
 
-/** Starts and stops the restaurant's WhatsApp connection, and reports its state. */
+/**
+ * The functions behind the WhatsApp settings, such as connecting and disconnecting. `whatsappService` holds the
+ * connection itself.
+ */
 class ZarnZapService {
   private running = false;
 
@@ -73,7 +76,7 @@ class ZarnZapService {
     return { qrcode: await whatsappService.getQrCodeDataUrl() };
   }
 
-  /** Resolves when WhatsApp's server has accepted the text. Rejects if it can't be sent. */
+  /** Resolves when WhatsApp's server has accepted the text. After a double click, the text is only sent once. */
   async sendMessage(phone: string, text: string): Promise<void> {
     await sendTextOnce(phone, text);
   }

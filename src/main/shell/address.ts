@@ -29,7 +29,7 @@ export function readLastAddress(): Address | undefined {
   try {
     return JSON.parse(readFileSync(addressFile, 'utf8')) as Address;
   } catch {
-    return undefined; // first start
+    return undefined; // the file is missing, as at the first start, or damaged
   }
 }
 

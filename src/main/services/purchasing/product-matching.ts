@@ -59,7 +59,9 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // No earlier invoice has this name. If one has the code, the supplier has probably renamed the item.
+  // No earlier invoice has this name. If a single product is linked to the item's code, the supplier has probably
+  // renamed the item. But if another item of this invoice has the same code or the old name, the link may belong to
+  // that one.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -69,7 +71,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 
 /**
  * Returns an SQL condition for the products that fit the item's barcode: the one that has this barcode, and those that
- * staff have chosen for it on earlier invoices. Undefined if no single product has the barcode: then any product fits.
+ * staff have chosen for it on earlier invoices. Undefined if the barcode is missing, or doesn't belong to exactly one
+ * product: then any product fits.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

@@ -70,6 +70,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The goods of this line that are still to come are expected at the new price, too.
+  // The new price counts for all goods that were missing before this delivery: those that have arrived now, and those
+  // that are still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

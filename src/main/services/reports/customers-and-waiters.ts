@@ -64,5 +64,4 @@ export async function waitersSalesIn(period: Period): Promise<WaiterSales[]> {
   return rows.map((row) => ({ ...row, avgOrderValue: average(row.totalRevenue, row.ordersCount) }));
 }
 
-/** The average value of an order, or 0 if there are no orders. */
 const average = (revenue: number, orderCount: number): number => (orderCount ? roundToCents(revenue / orderCount) : 0);

@@ -111,7 +111,7 @@ const mostOrdered = (day: Period) =>
     .limit(PRODUCTS_SHOWN);
 
 /**
- * The number of orders whose status hasn't changed for too long. They are counted in the database, because there may be
+ * The number of active orders that haven't changed for too long. They are counted in the database, because there may be
  * thousands: some restaurants never update the status of their orders.
  */
 export async function countStuck(now: Date): Promise<number> {
@@ -123,11 +123,12 @@ const findStuck = (now: Date): Promise<Order[]> =>
   reader.select().from(orders).where(isStuck(now)).orderBy(desc(orders.id)).limit(STUCK_SHOWN);
 
 /**
- * Matches active orders whose status hasn't changed for longer than the kitchen's alert time. Orders that are being
- * delivered don't count, because the kitchen has finished them.
+ * Matches active orders whose last change is longer ago than the kitchen's alert time. Orders that are being delivered
+ * don't count, because the kitchen has finished them.
  */
 function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
+  // Only whole minutes count: with an alert time of 20 minutes, an order is late after 21 minutes.
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));
   return and(
     inArray(

@@ -57,7 +57,7 @@ export function recalcAllRecipeCosts(): void {
   recalcCosts(sql`(SELECT product_id FROM product_recipes)`);
 }
 
-/** Updates the cost of the products whose own recipe contains this ingredient. */
+/** Updates the cost of the products whose recipe contains this ingredient. `cost` is what the ingredient costs now. */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
   // This function is called at each change of the stock, but the cost has rarely changed. Flour may be in 300 recipes,
   // so they are only updated if one of them is outdated.

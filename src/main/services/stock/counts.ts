@@ -28,7 +28,6 @@ export function listStockCounts(lines?: 'open'): StockCount[] {
     .all();
 }
 
-/** Starts a stock count. Throws if another one is still open. */
 export function createStockCount(
   count: NewStockCount,
   user?: string,
@@ -125,8 +124,8 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // The other count is compared with the returned quantity. An older count is outdated, so it is compared with its
-    // own result, and its difference becomes 0.
+    // Returns the stock that the other count is compared with. For a newer count, that is the stock after this
+    // correction. An older count is outdated: it is compared with its own result, so that it corrects nothing.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

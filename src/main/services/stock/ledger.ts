@@ -108,8 +108,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
 }
 
 /**
- * Called after a product was saved in its dialog. `before` is the product before the save. `newQty` is the quantity in
- * stock that staff typed, or undefined if they didn't change it.
+ * Updates recipe costs, the stock and the alert for low stock after a product was saved in its dialog. `before` is the
+ * product before the save. `newQty` is the new stock, or undefined if staff didn't change it.
  */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;

@@ -20,7 +20,6 @@ interface TakenPortion {
   parentProductId?: number;
 }
 
-/** Takes an order's products from stock ('decrement'), or returns what was taken for the order ('increment'). */
 export function processOrderStock(orderId: number, direction: 'decrement' | 'increment'): void {
   transaction(() => (direction === 'decrement' ? takeOrderStock(orderId) : returnOrderStock(orderId)));
 }

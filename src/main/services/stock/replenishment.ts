@@ -12,7 +12,7 @@ import { consumedQuantity, isConsumption } from './consumption';
 import { isMadeToOrder } from './made-to-order';
 import { analysedPeriod } from './period';
 
-/** For how many days the suggested purchase should last. */
+/** For how many days the present stock and the suggested purchase should last together. */
 const COVERED_DAYS = 15;
 /** The stock to aim for if a product has neither a minimum nor a maximum. */
 const TARGET_WITHOUT_LIMITS = 10;

@@ -31,8 +31,8 @@ const LABELS: Record<SyncEntityType, string> = {
 const UNNOTICED_MS = 2000;
 
 /**
- * Reports the progress to the screens while queued menu changes are sent to a platform. The screens don't show reports
- * that have `isQuiet`.
+ * Announces the progress while queued menu changes are sent to a platform. The screens ignore events with `isQuiet`,
+ * such as those of the first two seconds.
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };
@@ -65,8 +65,8 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // Staff already know of an `UNDECIDED` change: they got a notice that they must choose a menu.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // An unexpected failure is shown once, and not again after each retry. Any other end is only shown if the
-      // progress was shown.
+      // An unexpected failure is shown once, and not again after each retry. Any other end is only shown if staff have
+      // seen the progress or an earlier failure.
       const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

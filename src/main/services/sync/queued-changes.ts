@@ -27,7 +27,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // 'undecided' means that staff must choose between the platform's menu and ours. Some changes don't wait for that.
+  // The other changes wait until the menus are matched. 'undecided' means that staff must first choose between the two
+  // menus. That may take days, so changes that don't depend on the choice are sent meanwhile.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
@@ -65,17 +66,17 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks queued changes that are part of an uploaded menu. They are still sent one by one, because the marketplace shows
- * single changes sooner.
+ * Marks queued changes that 99Food has also got as part of a whole menu. They are still sent one by one, because 99Food
+ * shows single changes sooner. `repeatIn` needs the mark.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Sends a change again after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing a
- * menu that was uploaded before the change, because that menu will undo it. `isUploadedToo` also repeats changes that
- * are part of the last uploaded menu. They need it if 99Food is still processing an older menu, too.
+ * Sends a change again after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing an
+ * uploaded menu that lacks the change, because that menu will undo it. Changes that are part of the last uploaded menu
+ * are only repeated with `isUploadedToo`.
  */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
@@ -117,9 +118,9 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next try after a change has failed, with a longer wait each time. The failed change is the first in
- * `changes`. It waits twice as long as the others, so that they are tried without it: it may be the only one that the
- * platform can't take.
+ * Schedules the next attempt after a change has failed, with a longer wait each time. `changes` begins with the failed
+ * change. The others have to wait as well, for example because the platform can't be reached. The failed change waits
+ * twice as long, so that the others are tried without it: perhaps only this change can't be sent.
  *
  * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
  * to a day.

@@ -110,7 +110,7 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // If the dish leaves a category that is off, its status is sent as well: the dish may be off sale at iFood only
+    // If the dish leaves a category that is off, its status is sent as well: iFood may have stopped selling the dish
     // because of that category.
     (before.categoryId !== now.categoryId && isOffAtIfood(before.categoryId) ? CHANGED.status : 0)
   );

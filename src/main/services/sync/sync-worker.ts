@@ -18,7 +18,10 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/** How often the queue is checked for the web menu. Its upload is due a few seconds after the last edit. */
+/**
+ * How often the queue is checked for the web menu. With `POLLING_INTERVAL_MS`, customers would see each change up to
+ * five seconds later.
+ */
 const UPLOAD_INTERVAL_MS = 500;
 /**
  * The longest time that an upload waits while staff go on editing the menu. Until the upload, customers can order

@@ -12,8 +12,8 @@ import { setTableStatus } from './open-bill';
  * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
  * is added.
  *
- * `waiterName` is only given for orders from a waiter's phone. Such an order doesn't change the table's status: if new
- * guests order before their table was cleaned, it stays marked for cleaning.
+ * `waiterName` is only given for orders from a waiter's phone. Such an order doesn't change the table's stored status.
+ * The screens show the table as occupied all the same, because it has an open bill.
  */
 export function addOrder(
   request: TableOrderRequest,

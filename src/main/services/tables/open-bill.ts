@@ -8,8 +8,7 @@ import type { DiningTable } from '@shared/types/records';
 import { and, eq, notInArray, sql } from 'drizzle-orm';
 
 /**
- * Matches the orders on the open bills of tables. An order stays on the bill until it is paid, even after it was
- * served.
+ * Matches the orders on the open bills of tables. Unpaid orders stay on the bill after they were served (`delivered`).
  *
  * `table` and `pending` are written into the SQL instead of being bound as parameters. Only then does SQLite use the
  * partial index of open bills, which stays fast after years of paid orders.

@@ -4,7 +4,10 @@ import { groupBy } from '@shared/utils/group-by';
 import type { MenuCategory } from '@shared/waiter-api';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-/** Reads all dishes on sale for one answer. On a weak network, a request for each category would be slow. */
+/**
+ * Reads the active categories with their dishes on sale. Phones get the whole menu in one response, because a request
+ * for each category would be slow on a weak network.
+ */
 export function readMenu(): MenuCategory[] {
   const items = groupBy(
     db.select().from(extraGroupItems).orderBy(asc(extraGroupItems.id)).all(),

@@ -43,7 +43,7 @@ export function pages(builds = join(appFolder, 'dist')): Hono {
   );
 }
 
-/** Maps "/comanda/assets/a.js" to "/assets/a.js" in that app's build. Paths without a file name get the app's page. */
+/** Maps "/comanda/assets/a.js" to "/assets/a.js" in that app's build, and "/comanda/" to the app's page. */
 function locate(path: string): { build: string; file: string } {
   const [, name = 'comanda', file = path] = /^\/(comanda|pdvremoto)(\/.*)$/.exec(path) ?? [];
   const { build, page } = APPS[name as keyof typeof APPS];

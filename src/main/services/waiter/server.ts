@@ -38,7 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phone apps request exactly "/status" to check whether ZarnFood is running. "/status?a=1" isn't such a check.
+  // Phone apps request "/status" to check whether ZarnFood is running. With a query, such as "/status?a=1", it is
+  // treated like the address of a page.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 

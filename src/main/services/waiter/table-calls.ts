@@ -8,11 +8,10 @@ export interface TableCall extends TableCallRequest {
   timestamp: number;
 }
 
-/** The unanswered calls of guests at the tables, oldest first. */
+/** The unanswered calls of guests at the tables, at most 50. */
 export class TableCalls {
   private readonly calls = new Map<string, TableCall>();
 
-  /** Adds a call, or replaces the stored call with the same id. */
   add(call: TableCallRequest): void {
     const timestamp = Date.now();
     const id = String(call.id || `${call.tableNumber}-${timestamp}`);

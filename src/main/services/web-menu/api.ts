@@ -35,10 +35,10 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // Some callers need no data from the response. Their `reply` is `z.unknown()`, which accepts `undefined`. For them, a
-  // successful HTTP status is enough, even if the response has no readable JSON.
+  // If `reply` accepts `undefined`, the caller needs no data from the response. Any successful HTTP status is enough.
   const withoutData = reply.safeParse(undefined);
   if (withoutData.success && wasReceived(answer)) return withoutData.data;
+  // After a successful HTTP status, 'unanswered' means that the response isn't JSON. Staff then read `invalidAnswer`.
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
 }
 
@@ -84,7 +84,8 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || wasReceived(answer)) return 'accepted';
-  // HTTP 401 means that the restaurant's sign-in has expired. The order's status is then sent again later.
+  // HTTP 401 means that the restaurant's sign-in has expired: the status can be sent after the next sign-in. After any
+  // other refusal, it is unclear whether the server has the status already.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

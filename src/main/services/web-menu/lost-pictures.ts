@@ -45,7 +45,7 @@ export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // If the web menu shows a newer picture of the same dish instead, that one is used.
+    // If the web menu doesn't have the lost picture, its present picture of the same dish is used.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }

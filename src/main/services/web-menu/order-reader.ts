@@ -75,7 +75,7 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Orders from tables are confirmed by default, because the guests are already in the restaurant.
+    // An order from a table is requested as confirmed, because the guests are already in the restaurant.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },

@@ -7,8 +7,8 @@ import type { StatusAnswer } from '../outlets';
 import { sendOrderStatus } from './api';
 
 /**
- * Sends an order's status to the web menu, where the customer sees it. While the web menu is paused, nothing is sent.
- * Rejects if the server doesn't answer.
+ * Sends an order's status to the web menu, where the customer sees it. If the web menu is paused, the status is never
+ * sent, not even later. Rejects if the server doesn't answer.
  */
 export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<StatusAnswer> {
   if (!externalId || readSetting('digital_menu_paused')) return 'accepted';

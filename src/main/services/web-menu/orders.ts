@@ -24,8 +24,8 @@ import { type ReadOrder, readWebOrder } from './order-reader';
 const FRESH_FOR_MS = 60 * 60_000;
 
 /**
- * Stores the orders that customers have made on the web menu. An order that can't be stored now, for example while the
- * register is closed, comes again with the next response.
+ * Stores the orders that customers have made on the web menu, and acknowledges them. An order that can't be stored, for
+ * example while the register is closed, isn't acknowledged, so the server sends it again.
  */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
@@ -33,8 +33,8 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   // customer may have made the order.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when an order was made. A new order was made after the web menu's last response, and that
-  // may be hours ago after a night or an outage.
+  // The web menu doesn't say when an order was made. The time of the web menu's last response is the earliest possible
+  // time of a new order: an older one would have come with that response.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};

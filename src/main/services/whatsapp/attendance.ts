@@ -77,7 +77,8 @@ export function attend(conversationId: number): void {
 }
 
 /**
- * Greets a new chat and answers all messages that the AI attendant may answer. Resolves to false if there were none.
+ * Greets a new chat and answers the messages that the AI attendant may answer. Resolves to false if the attendant has
+ * nothing more to do in this chat.
  */
 async function takeTurn(conversationId: number): Promise<boolean> {
   const chat = findChat(conversationId);
@@ -92,7 +93,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // If the customer's previous message was for the staff, they may have taken the order themselves. The AI attendant
+  // If the customer's previous message was for the staff, the staff may have taken the order already. The AI attendant
   // then begins with an empty cart, so that no dish is ordered twice.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
@@ -165,13 +166,16 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, IDLE_CHATS_PER_CHECK);
 
-/** Called when an order was delivered. Closes the customer's chat if it isn't needed any more. */
+/**
+ * Called when an order was delivered. Closes its WhatsApp chat if the AI attendant has answered everything there, and
+ * the customer hasn't begun another order.
+ */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || wasLeftToStaff(id) || haveStaffSpokenLast(id)) return;
-  // The session's cart doesn't contain the delivered dishes any more. If it has dishes, they are for another order.
+  // `getSession` leaves out the dishes of a finished order. Any dishes in this cart are for another order.
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }
@@ -201,7 +205,7 @@ const close = (conversationId: number): void =>
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
-  // After an order was placed, its dishes stay in the cart, and `orderId` is set. They don't count as a second order.
+  // Until an order is finished, its dishes stay in the cart, and `orderId` is set. They don't count as a second order.
   const hasBegunAnother = cart.length > 0 && !state.orderData?.orderId;
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   close(chat.id); // before the farewell: a message that comes while it is being sent must begin a new chat

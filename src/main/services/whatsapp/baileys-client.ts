@@ -257,8 +257,8 @@ const TAKEN_DOWN = [404, 410];
 const CHECK_LENGTH = 10;
 
 /**
- * Downloads an encrypted file without the library. If the connection breaks, the library's own download never ends, and
- * its error can't be caught.
+ * Downloads an encrypted file without the library's own download function. If the connection breaks, the promise of
+ * that function never settles, and the error is thrown where it can't be caught.
  */
 const download = ({ directPath, url }: EncryptedFile): Promise<Response> =>
   fetch(directPath ? baileys.getUrlFromDirectPath(directPath) : (url ?? ''), {
@@ -316,8 +316,8 @@ function readFile(
 }
 
 /**
- * The sender's address. If it hides the phone number ("@lid") and WhatsApp knows the number, the address with the
- * number is returned instead.
+ * The sender's address. If it hides the phone number ("@lid"), the number is looked up in the message and in the
+ * library's stored data. If it is found, the address with the number is returned.
  */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';

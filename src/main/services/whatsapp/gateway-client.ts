@@ -11,7 +11,7 @@ import { type ClientListener, type IncomingMessage, NOT_CONNECTED, type WhatsApp
 import { readBytes } from './media';
 
 const CALL_LIMIT_MS = 15_000;
-/** The gateway answers only when it has news, or after 10 seconds without any. The timeout must be longer. */
+/** The gateway (see `openGateway`) answers only when it has news, or after 10 seconds. The timeout must be longer. */
 const NEWS_LIMIT_MS = 30_000;
 
 const LOGGED_OUT = 'logged_out';
@@ -40,7 +40,8 @@ const news = z.object({
 });
 
 /**
- * Connects to the gateway that `WHATSAPP_URL` names, instead of WhatsApp itself. The tests simulate WhatsApp with one.
+ * Connects to a gateway, the HTTP server at `WHATSAPP_URL`, instead of WhatsApp itself. The tests use such a server to
+ * simulate WhatsApp.
  */
 export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
   const isClosed = new AbortController();

@@ -63,8 +63,8 @@ function blankDeleted(externalId: string): void {
   // A correction's id is the message's id, a slash and its own id. "0" is the next character after "/" in ASCII, so
   // this range contains exactly the ids that begin with the message's id and a slash.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
-  // A deleted message needs no answer. But if the AI attendant has already placed an order from the customer's
-  // unanswered messages, the customer must still be told of that order.
+  // A deleted message needs no answer. But if the AI attendant has already placed an order from the chat's unanswered
+  // messages, the deleted one still awaits its answer: the answer tells the customer of the order.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
@@ -111,7 +111,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   return { chat, messageId };
 }
 
-/** Returns the chat in which a customer's new message is stored. */
+/** Finds or begins the chat for a new message. If the sender is new, they are stored as a customer. */
 function openChat(address: string, name: string, now: Date): Chat {
   const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
@@ -139,10 +139,7 @@ const customerByAddress = (address: string): Customer | undefined =>
 
 type IncomingFile = NonNullable<IncomingMessage['file']>;
 
-/**
- * Downloads and stores a message's file. Never rejects: if the download fails, the message stays in the chat without
- * its file.
- */
+/** Downloads and stores a message's file. Never rejects: after a failed download, staff are called if necessary. */
 async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
     const mediaPath = await keepFile(await Promise.race([load(file), failAfterLimit()]), file);
@@ -151,7 +148,8 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    // A message that the customer has deleted meanwhile was turned into a text: nobody needs its file.
+    // Staff are called to ask the customer for the file again. That is useless if the file is too large, or if the
+    // customer has deleted the message: its type is then 'text'.
     const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && isMissed) handOver(chat, 'failed', FILE_LOST);
   }

@@ -90,7 +90,6 @@ export async function addMenuPhotos(
   return { paths };
 }
 
-/** Resolves to the paths of the remaining menu photos. */
 export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[] }> {
   const known = readSetting('ai_menu_images');
   const file = known.includes(stored) ? fileOf(stored) : undefined;
@@ -100,7 +99,9 @@ export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[]
   return { paths };
 }
 
-/** Sends the photos of the menu to a chat when staff click on the button. Rejects if none could be sent. */
+/**
+ * Sends the photos of the menu to a chat, after staff have clicked "Enviar Cardápio". Rejects if none could be sent.
+ */
 export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);

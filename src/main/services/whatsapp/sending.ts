@@ -61,7 +61,10 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** Sends a text that staff have written. On a double click the second call sends nothing, and resolves to false. */
+/**
+ * Sends a text, but only once if staff double-click. The second call with the same text sends nothing, and resolves to
+ * false.
+ */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

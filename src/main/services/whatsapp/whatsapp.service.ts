@@ -53,7 +53,7 @@ export class WhatsAppService {
     this.open = open;
   }
 
-  /** Begins to connect to WhatsApp. Never rejects: `getStatus` tells whether it has worked. */
+  /** Begins to connect to WhatsApp. Never rejects. `getStatus` tells whether the connection is open yet. */
   initialize(): Promise<void> {
     clearTimeout(this.nextAttempt);
     if (this.session && !this.initializingPromise) return Promise.resolve();

@@ -20,9 +20,11 @@
  *   one, the attendant closes the chat.
  * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
  *
- * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes.
- * Then the attendant is switched on, and Bia writes "1 Pizza". The attendant answers the second message. It is shown
- * the first one, too, but told that staff may have answered it by telephone.
+ * Example:
+ * 1. The attendant is off, and Bia writes "Abrem hoje?". The message is marked with `awaitsAnswer` and `isForStaff`.
+ * 2. Nobody reads it for 15 minutes. Staff are called, and the chat's status changes from `bot` to `transferred`.
+ * 3. The attendant is switched on, and Bia writes "1 Pizza". The status is `bot` again, and the attendant answers this
+ *    second message.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -74,9 +76,10 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Called when the customer writes again. `isAttended` is true if the AI attendant was on at that time. The attendant
- * may get the chat back if staff were called because of a message that was too old ('late') or that nobody had read
- * ('unread'). All other reasons need a person, whatever the customer writes next.
+ * Called when the customer writes again. Depending on why staff were called, the chat gets the status `bot` again:
+ * - 'late', because a message was too old for the AI attendant: always, because the new message is recent.
+ * - 'unread', because nobody had read a message: only if the attendant was on when the customer wrote (`isAttended`).
+ * - All other reasons need a person, whatever the customer writes next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
@@ -220,8 +223,8 @@ export function returnAnsweredChat(id: number): void {
 }
 
 /**
- * Matches the chats whose unread messages are counted on the staff's screens. Chats in which only the AI attendant has
- * to answer are left out.
+ * Matches the chats whose unread messages are counted on the staff's screens: the chats that staff answer themselves,
+ * and `bot` chats with unread messages that the AI attendant leaves to the staff.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;

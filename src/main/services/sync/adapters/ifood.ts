@@ -9,7 +9,7 @@ import type { Adapter } from './adapter';
 
 const { catalog } = ifoodService;
 
-/** Sends queued menu changes to iFood. None of them is a single option, because options are sent with their dish. */
+/** Sends queued menu changes to iFood. A changed option is sent together with its dish. */
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
