@@ -31,8 +31,8 @@ export async function start(): Promise<void> {
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // These signals end the program with quit(). The library `atomically` listens to them, too. Its listeners are
-  // removed, because on Windows they would kill the program before quit() has finished.
+  // These signals ask the program to end, which quit() does. The listeners of the library `atomically` are removed: on
+  // Windows, they would end the program at once.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
     // Add this listener before the others are removed: a signal without any listener would end the program at once.
@@ -96,7 +96,6 @@ async function createWindow(): Promise<void> {
   });
 }
 
-/** Starts the services one after another. If one fails, the next ones still start. */
 async function startServices(): Promise<void> {
   console.log('[Main] Iniciando serviços de integração...');
   await attemptStart('[ZarnZap] Erro:', () => zarnZapService.start());

@@ -42,7 +42,8 @@ export async function explainTrouble(error: unknown): Promise<void> {
 }
 
 async function diagnose(error: unknown): Promise<Trouble> {
-  tryToWrite(); // throws if the disk is full, because that explains the problem better than `error`
+  // If the disk is full, this throws. The window then shows that problem instead of `error`.
+  tryToWrite();
   return isDamage(error) ? offerBackup() : describe(error);
 }
 

@@ -60,7 +60,7 @@ function useFirstRun() {
       });
   }, [initialize, invoke]);
 
-  // When a user signs in, the restaurant has an account, so the setup wizard isn't needed any more.
+  // Once a user has signed in, ZarnFood is set up, so the setup wizard isn't needed any more.
   const [lastUser, setLastUser] = useState(user);
   if (user !== lastUser) {
     setLastUser(user);

@@ -22,7 +22,7 @@ export interface ServerOptions {
   preferredPort?: number;
   /** The secret that every window must send. By default a new random one. */
   key?: string;
-  /** Called when the program is started a second time: it should show the window. */
+  /** Called when a user starts the program while it is already running. It should then show the program's window. */
   onActivate: () => void;
 }
 

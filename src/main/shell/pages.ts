@@ -31,7 +31,7 @@ function tellEveryPage(message: ShellMessage): void {
   for (const page of pages) page.sendText(text);
 }
 
-/** A page of the program that is connected to this server, in one of its windows or in a browser on this computer. */
+/** A page of ZarnFood that is open on this computer, in a window of the program or in a browser. */
 export class Page implements CallingWindow {
   private readonly choices = new Map<string, Choice>();
   private arrivingFile: { name: string; choice: Choice | undefined } | undefined;

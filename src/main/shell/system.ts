@@ -9,7 +9,7 @@ import { Refusal } from '@main/utils/errors';
 import { appFolder } from '../config/paths';
 import { runProgram, runScript } from '../utils/powershell';
 
-/** Shows a web address in the system's default browser. Fails when the system can't. */
+/** Opens a web page in the system's default browser. Only http and https addresses are allowed. */
 export async function openExternal(url: string): Promise<void> {
   if (!/^https?:$/.test(new URL(url).protocol)) throw new Refusal('URL inválida');
   await openWithSystem(url);
@@ -53,8 +53,8 @@ async function openWithSystem(target: string): Promise<void> {
 }
 
 /**
- * Starts `xdg-open` and waits at most two seconds for an error. It may run until the opened program is closed, so its
- * end isn't awaited.
+ * Starts `xdg-open`, which may run until the opened program is closed. If it is still running after two seconds, the
+ * promise resolves.
  */
 function startLinuxOpener(target: string): Promise<void> {
   return new Promise((resolve, reject) => {

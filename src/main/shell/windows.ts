@@ -80,7 +80,6 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
   process.stdout.write(`Janela: ${shell.url}\n`);
 }
 
-/** Opens the kitchen display in a window of its own, or brings it to the front. */
 export async function createKitchenWindow(): Promise<void> {
   if (kitchenWindow) return kitchenWindow.focus();
   if (!canOpenWindows())

@@ -12,8 +12,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How many milliseconds this computer's clock is `ahead` of `steadyNow()`. The first entry is from the start of the
- * program. Each correction of the clock adds another one, which is valid from `since` on (a time of `steadyNow()`).
+ * How many milliseconds this computer's clock is `ahead` of `steadyNow()`. Each correction of the clock adds an entry,
+ * whose `since` is the value of `steadyNow()` at that moment.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];

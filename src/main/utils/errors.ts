@@ -38,7 +38,6 @@ export function refuseBrokenLink<Result>(text: string, action: () => Result): Re
 /** Returns the error's own message, often English, for logs. Staff read `textFor(error)`. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** Returns the name of an HTTP status, such as "Forbidden". */
 export const statusText = (status: number): string => STATUS_CODES[status] ?? String(status);
 
 /** Returns the code that Node or SQLite gives an error, such as "ENOSPC" or "SQLITE_BUSY", or an empty text. */

@@ -10,7 +10,6 @@ export interface LoggedRequest extends Omit<RequestInit, 'headers'> {
 
 const ORDINARY = [200, 202, 204];
 
-/** Sends requests to the marketplaces, and logs each one with its response. */
 export const HttpLogger = {
   /**
    * Sends a request and returns its response. The log reads a copy of the body, so the caller can still read the body.

@@ -12,8 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the absolute path of a media file. `stored` is its media URI or its path. The result is an empty text for web
- * addresses and for files outside the data folder.
+ * Returns the absolute path of a media file. `stored` is its media URI or its path. The result is an empty text if
+ * `stored` doesn't name a file in a subfolder of the data folder.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';

@@ -8,7 +8,7 @@ import { promisify } from 'node:util';
 /** Starts a program without a command shell, and resolves with its output. */
 export type RunProgram = (program: string, args: string[]) => Promise<string>;
 
-/** A program that runs longer than this is ended. Otherwise a PowerShell that hangs would hold up all later prints. */
+/** A program that runs longer than this is ended, so that its caller doesn't wait forever. */
 const LIMIT_MS = 60_000;
 
 export const runProgram: RunProgram = async (program, args) =>

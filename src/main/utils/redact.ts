@@ -2,10 +2,7 @@ import { parseJson } from '@shared/utils/json';
 
 const SECRET_NAME =
   /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier|(pickup|delivery|handover)_?code/i;
-/**
- * Short names of secrets that also occur inside harmless words, such as "pin" in "shipping". They count only as a
- * separate word of a name, such as "Pass" in "newPass".
- */
+/** Matches the names of secret fields, such as "pin" and "newPin", but not "shipping", which only contains "pin". */
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
 /** Finds session tokens that were logged without a field name. They are JWTs, which begin with "eyJ". */
 const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;

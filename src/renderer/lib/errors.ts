@@ -5,7 +5,6 @@ import { errorText, RequestRefused } from './refusals';
 
 export { errorText, RequestRefused };
 
-/** The type of a response without the variant `{ success: false }`. */
 export type Succeeded<Answer> = Exclude<Answer, Failure>;
 
 export const isFailure = (answer: unknown): answer is Failure =>

@@ -9,7 +9,7 @@ import { browserSession } from './browser-session';
 import { RequestRefused } from './errors';
 
 export interface IpcClient {
-  /** Sends a request to the back end. It rejects with the handler's error, which `errorText` turns into a message. */
+  /** Sends a request to the back end. The response may be `{ success: false }`, which `orThrow` turns into an error. */
   invoke: Invoke;
   /**
    * Listens to an event of the back end until the returned function is called. Browsers on the network receive no
@@ -79,8 +79,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // Code outside components may run before `useAuthStore` has loaded the session, so the token is read from
-  // localStorage. If the user doesn't want to stay signed in, it isn't stored there, and only `useAuthStore` has it.
+  // `useAuthStore` may not have loaded the session yet, so the token is first read from localStorage. The token of a
+  // user who doesn't want to stay signed in is only in `useAuthStore`.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

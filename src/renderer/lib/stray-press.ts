@@ -29,8 +29,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Remember this click even if it is ignored below. If the user then clicks the same button again, that second click
-    // is intended.
+    // Also remember a click that is ignored because its button has just moved. Otherwise, a second click on the same
+    // button would count as stray.
     if (event.type === 'click' && !isStraySecond) last = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

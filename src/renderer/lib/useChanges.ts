@@ -16,8 +16,8 @@ export function useChanges<Fields extends object>(stored: Fields) {
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
     /**
-     * Removes the saved edits from `changes`. Call it after saving, when `stored` has been loaded again. Edits that the
-     * user has made during the saving are kept.
+     * Removes the edits that `changes` held when this function was created. Call it after saving them, when `stored`
+     * has been loaded again.
      */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };

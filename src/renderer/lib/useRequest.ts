@@ -6,7 +6,7 @@ import { errorText, orThrow, type Succeeded } from './errors';
 import { useIpc } from './ipc';
 
 export interface RequestState<Data> {
-  /** Undefined until the first response for the current arguments. If a later reload fails, the last data stays. */
+  /** Undefined while there is no data to show yet. If a reload fails, the last data stays. */
   data: Data | undefined;
   /** The message to show if the last attempt failed. Undefined if it succeeded. */
   error: string | undefined;
@@ -58,8 +58,8 @@ export function useRequest<C extends ChannelName>(
 }
 
 /**
- * Like `useRequest`, for data that needs several requests, which `ask` sends. The data is loaded again when `name` or
- * `args` changes, so `ask` must not use any other values that can change.
+ * Like `useRequest`, for data that needs several requests, which `ask` sends. `ask` is called again when `args`
+ * changes, so it must not use any other values that can change. The log shows `name`.
  */
 export function useLoad<Args extends unknown[], Data>(
   name: string,

@@ -19,9 +19,7 @@ interface Pairing {
 const isDown = (pairing: Pairing | undefined) =>
   pairing?.status === 'DISCONNECTED' || pairing?.status === 'NOT_RUNNING';
 
-/**
- * Polls the status of the WhatsApp connection. If the WhatsApp client isn't running, it is started once automatically.
- */
+/** Polls the status of ZarnFood's connection to WhatsApp, and starts the connection if it isn't running. */
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();

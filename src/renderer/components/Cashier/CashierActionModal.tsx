@@ -44,7 +44,8 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // An expense with an income category would be counted as income, so only expense categories can be chosen for it.
+  // The income statement would count an expense with an income category as income. Income from this dialog isn't part
+  // of the statement, so it may have any category.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');

@@ -21,7 +21,6 @@ export const shorten = (name: string, mostLetters: number): string =>
 export const chartSize = (height: number) => ({ responsive: true, style: { width: '100%', height } }) as const;
 
 interface ChartFigureProps {
-  /** Describes the chart for screen readers. */
   label: string;
   /** The minimum width in pixels. If the container is narrower, the chart can be scrolled. */
   leastWidth?: number;

@@ -15,7 +15,6 @@ import { OrderAlerts } from './OrderAlerts';
 import { OrderSummary } from './OrderSummary';
 
 export interface OrderModalProps {
-  /** The order as returned by `orders:get`. An order from a list works, too, but without its items. */
   order: ShownOrder;
   onClose: () => void;
   /**
@@ -26,7 +25,6 @@ export interface OrderModalProps {
   onProcessPayment?: () => unknown;
 }
 
-/** The dialog with all details of an order and the actions for it. It doesn't update while it is open. */
 export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcessPayment }: OrderModalProps) {
   const { invoke } = useIpc();
   const [cancelling, setCancelling] = useState(false);

@@ -16,7 +16,6 @@ export function addLine(lines: CartLine[], added: CartLine): CartLine[] {
   return same < 0 ? [...lines, added] : changeLine(lines, same, { quantity: lines[same]!.quantity + added.quantity });
 }
 
-/** Changes a line of the cart. A line whose quantity becomes 0 is removed. */
 export const changeLine = (lines: CartLine[], index: number, changes: Partial<CartLine>): CartLine[] =>
   lines.map((line, at) => (at === index ? { ...line, ...changes } : line)).filter(({ quantity }) => quantity > 0);
 

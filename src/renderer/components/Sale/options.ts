@@ -13,17 +13,14 @@ export interface Choices {
 export const isFull = (group: OptionGroup, chosen: number[]): boolean =>
   group.maxSelections > 1 && chosen.length >= group.maxSelections;
 
-/**
- * Selects or deselects an option. If only one is allowed, a new choice replaces the earlier one. If several are
- * allowed, and that many are chosen already, selecting another one changes nothing.
- */
+/** Selects or deselects an option. In a group that allows only one option, a new choice replaces the earlier one. */
 export function toggleOption(group: OptionGroup, chosen: number[], id: number): number[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (group.maxSelections === 1) return [id];
   return isFull(group, chosen) ? chosen : [...chosen, id];
 }
 
-/** One message for each option group in which too few options are chosen. Empty if the product can be sold. */
+/** Returns a message for each option group in which too few options are chosen. */
 export const missingChoices = ({ extraGroups }: ProductDetails, { options }: Choices): string[] =>
   extraGroups
     .filter(({ id, minSelections }) => (options[id]?.length ?? 0) < minSelections)

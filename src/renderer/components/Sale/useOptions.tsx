@@ -10,7 +10,7 @@ import { type ProductChoice, ProductOptionsModal } from './ProductOptionsModal';
 const PLAIN: ProductChoice = { quantity: 1, extras: [], notes: '' };
 
 interface Options {
-  /** Passes a product to `onAdd`. If it has options or extras, a dialog asks for them first. */
+  /** Adds a product to the cart. If the product has options or extras, a dialog asks for them first. */
   pick: (product: ProductSummary) => Promise<void>;
   /** The dialog for options and extras, if one is open. The page must render it. */
   dialog: ReactNode;

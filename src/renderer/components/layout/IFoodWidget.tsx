@@ -15,7 +15,7 @@ declare global {
 }
 
 const SCRIPT = 'https://widgets.ifood.com.br/widget.js';
-/** A placeholder: iFood assigns the real id when it registers ZarnFood. */
+/** Replace this placeholder with the id that iFood assigns to ZarnFood. iFood's widget needs it. */
 const WIDGET_ID = '5f0a6c1e-8d43-4b7e-9c52-2e7b1f3d6a90';
 
 /** Shows iFood's own widget, with its chat and notices, in a corner of the window. */
@@ -28,7 +28,6 @@ export function IFoodWidget() {
       window.iFoodWidget?.hide?.();
       return;
     }
-    // The script stays in the page after a sign-out, so it is only added if it isn't there yet.
     const script = document.querySelector<HTMLScriptElement>(`script[src="${SCRIPT}"]`) ?? addScript();
     const start = () => startWidget(merchantId);
     if (window.iFoodWidget) start();

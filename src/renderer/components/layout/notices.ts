@@ -142,7 +142,6 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        // The toast has no description. The list under the bell shows why the backup failed.
         title: 'O backup falhou',
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),

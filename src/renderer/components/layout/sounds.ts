@@ -4,7 +4,6 @@ const MAX_DELAY_MS = 3000;
 
 let context: AudioContext | undefined;
 
-/** Returns the audio context that all sounds of this window share. It is created again if it was closed. */
 export function getAudioContext(): AudioContext {
   if (!context || context.state === 'closed') context = new AudioContext();
   return context;

@@ -47,7 +47,7 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // This is refused if no iFood store is connected. Ignore that: there are no iFood orders to confirm then.
+        // No `orThrow`: without a connected iFood store, this request is refused, and staff needn't see an error.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':

@@ -5,9 +5,7 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 
-/**
- * Checks for a new version of the program at the start, and again when the central server reports another version.
- */
+/** Checks for a new version of the program at the start, and again when ZarnFood's cloud reports another version. */
 export function useUpdateCheck(): void {
   const { invoke, on } = useIpc();
 
@@ -27,12 +25,9 @@ export function useUpdateCheck(): void {
         () => setStatus('error'),
       );
     };
-    /**
-     * After the start, a toast announces a new version, because the update dialog could interrupt a sale. The toast's
-     * button opens the dialog.
-     */
+    /** Announces a new version with a toast, whose button opens the update dialog. */
     const tell = (version: string) => {
-      setIgnored(true);
+      setIgnored(true); // keeps the update dialog closed, because it could interrupt a sale
       const action = { label: 'Atualizar', onClick: () => setIgnored(false) };
       toast.info(`ZarnFood ${version} está pronta!`, { id: 'update', duration: Infinity, action });
     };

@@ -14,9 +14,8 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
 /**
- * Listens to the progress of sending the menu to iFood, 99Food and the web menu (the providers), and keeps the latest
- * report of each in `entries`. The report of a finished upload is removed after five seconds, unless another upload to
- * the same provider has started by then.
+ * Stores the latest progress of each menu upload with `setEntries`, until the returned function is called. The progress
+ * of a finished upload is removed after five seconds.
  */
 export function followSync(
   on: IpcClient['on'],

@@ -16,7 +16,6 @@ const DAY_LABELS: Record<Weekday, string> = {
 };
 
 interface OpeningHoursEditorProps {
-  /** The hours of all seven days, as `readWeek` returns them. */
   value: WeekHours;
   onChange: (week: WeekHours) => void;
 }

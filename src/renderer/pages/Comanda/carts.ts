@@ -26,9 +26,7 @@ interface Order {
    * table now, the guests have moved there.
    */
   bill?: number[];
-  /**
-   * The new table, if the guests moved after the waiter had begun the order. Missing if they are still at the same one.
-   */
+  /** The guests' new table. Set when the order is refused because the guests have moved. */
   movedTo?: number;
   /**
    * Set when the order is first sent. If it is sent again unchanged, the id is the same, so the kitchen gets it once.
@@ -50,7 +48,7 @@ export type Cart = Order &
     | { state: 'onHold'; refusal: string }
   );
 
-/** The waiter who was signed in when the order was sent, as JSON, and the token of their session. */
+/** The waiter who sent the order: the values of `browserSession.user()` and `browserSession.token()` at that time. */
 interface Sender {
   user: string | null;
   session: string | null;
@@ -91,7 +89,8 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  // Another tab may have deleted a cart from localStorage that is still being filled in this tab. Keep it.
+  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because
+  // their tables' menus aren't open there.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
@@ -103,8 +102,7 @@ function storeCart(tableNumber: number, cart: Cart | undefined): void {
   try {
     localStorage.setItem(KEY, JSON.stringify(carts));
   } catch {
-    // If the phone's storage is full, it still holds the old carts. They are deleted, because `latestCarts` would
-    // otherwise replace this tab's carts with them.
+    // The phone's storage is full, so the carts are only kept in memory. Delete the stored carts, which are outdated.
     localStorage.removeItem(KEY);
   }
   useCarts.setState(carts, true);

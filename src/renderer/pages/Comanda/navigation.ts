@@ -29,8 +29,8 @@ interface Entry {
   /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;
   /**
-   * Only stored with a table's menu: the ids of the guests' open orders. They are sent with a new order, to find out
-   * whether the guests have moved to another table.
+   * Only stored with a table's menu: the ids of the open orders on the guests' bill. If these orders belong to another
+   * table later, the guests have moved there.
    */
   bill?: number[];
 }

@@ -20,7 +20,7 @@ let requests = 0;
 
 const reloads = new Set<() => void>();
 
-/** Loads the answers on the screen again, after an order that was sent in the background has changed them. */
+/** Updates the open page. Call this when an order that was sent in the background has changed the page's data. */
 export function reloadShownAnswers(): void {
   for (const reload of reloads) reload();
 }
@@ -64,7 +64,7 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
     const refresh = () => void reload();
     const stop = onReturn(refresh);
     reloads.add(refresh);
-    // The timer sends no request while another one is unanswered. On a slow network, requests would pile up.
+    // The timer sends no request while another one is unanswered, or else requests would pile up on a slow network.
     const timer = everyMs && setInterval(() => underway.current === 0 && void reload(), everyMs);
     return () => {
       stop();

@@ -88,7 +88,6 @@ export default function CustomersPage() {
   const [profileTab, setProfileTab] = useState<ProfileTab>('data');
   const closeDialog = () => setDialog(null);
 
-  /** Changes the search or the filter, and shows the first page of the result. */
   function show(change: { search?: string; filter?: string }) {
     setSearch(change.search ?? search);
     setFilter(change.filter ?? filter);

@@ -24,8 +24,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // Once the list is empty, let the next new dispute open by itself. Don't do this earlier: if another dispute took the
-  // place of a settled one, staff might press a button for the wrong dispute.
+  // After that, another dispute only opens automatically once the list was empty. Otherwise, it could take the place of
+  // a settled dispute just when staff press a button.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

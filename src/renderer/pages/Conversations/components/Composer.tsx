@@ -39,7 +39,6 @@ export function Composer({ conversationId }: { conversationId: number }) {
     send();
   }
 
-  /** Attaches a pasted file, such as a screenshot. */
   function onPaste(event: ClipboardEvent) {
     const [pasted] = event.clipboardData.files;
     if (!pasted) return;

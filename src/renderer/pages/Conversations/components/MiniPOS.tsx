@@ -24,8 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * By chat id: the function that creates the request ids of the chat's sales. It is kept while staff look at other
- * chats, so that a sale that is sent again has the same request id, and the order isn't placed twice.
+ * By chat id: the function from `requestIds()`. It remembers the id of the chat's last request, so that a sale that is
+ * sent again doesn't become a second order.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 

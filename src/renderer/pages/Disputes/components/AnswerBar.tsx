@@ -12,8 +12,8 @@ import { AcceptForm, MoreTimeForm, RejectForm } from './AnswerForms';
 import { ProposalAmountModal } from './ProposalAmountModal';
 
 /**
- * An answer without the dispute's id, which `DisputeDetail` adds. Both conditions are always true. They only make
- * TypeScript apply `Omit` to each type of answer separately, or else an "accept" could have the payload of a "reject".
+ * An answer without the dispute's id, which `DisputeDetail` adds. The two `extends` make TypeScript apply `Omit` to
+ * each type of answer separately. Otherwise, an "accept" could have the payload of a "reject".
  */
 export type Answer = DisputeAnswer extends infer Each
   ? Each extends unknown

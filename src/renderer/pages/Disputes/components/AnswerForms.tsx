@@ -43,7 +43,7 @@ interface AcceptFormProps {
   onCancel: () => void;
 }
 
-/** The form for accepting a dispute. Staff must choose one of the reasons that iFood offers. */
+/** Shown when staff accept a dispute for which the marketplace requires a reason. */
 export function AcceptForm({ reasons, onConfirm, onCancel }: AcceptFormProps) {
   const [reason, setReason] = useState<string | null>(null);
   const [detail, setDetail] = useState('');

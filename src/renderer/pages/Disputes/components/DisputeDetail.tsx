@@ -129,7 +129,8 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // In this status, staff have missed the dispute's deadline. It stays unread until they press the button.
+  // A finished dispute still has the status ALTERNATIVE_REPLIED if staff missed the deadline for their answer. It stays
+  // unread until they press the button.
   const [needsHand, setNeedsHand] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

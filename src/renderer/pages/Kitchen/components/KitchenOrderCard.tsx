@@ -80,8 +80,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * On a long card, the `sticky` button below stays at the lower edge of the screen, on top of the dishes. `pt-24`
-       * and `-mt-24` protect the first dish: a sticky button never moves into the padding of its parent.
+       * On a long card, the `sticky` button below stays at the lower edge of the screen, on top of the dishes. It can't
+       * move into the padding of this `div`, so `-mt-24` puts the first dish there, where it is never covered.
        */}
       <div className="pt-24">
         {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}
