@@ -59,7 +59,8 @@ useAuthStore.subscribe(({ token }) => {
   if (window.desktop) window.desktop.session = token ?? undefined;
 });
 
-// The requests below aren't awaited, so that signing in and out is immediate. The error tracker reports their failures.
+// `keepSession` and `forgetSession` don't await their requests, so that signing in and out is immediate. The error
+// tracker reports failures.
 
 function keepSession(user: SessionUser, token: string) {
   if (window.desktop) {

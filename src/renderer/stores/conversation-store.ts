@@ -84,7 +84,7 @@ interface ConversationState {
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /** The next three functions resolve to false if the request failed. */
+  /** `fetchSession`, `updateSession` and `clearSession` resolve to false if the request failed. */
   fetchSession: (id: number) => Promise<boolean>;
   /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
@@ -373,8 +373,8 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
 }
 
 /**
- * Guesses whether a stored message is the sent copy of `outgoing`, which has no database id to compare. A wrong guess
- * only hides `outgoing` from the screen until it is sent or has failed.
+ * Guesses whether a stored message is the sent copy of `outgoing`, which has no database id to compare. After a wrong
+ * guess, `outgoing` disappears from the screen too early, but it is still sent.
  */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&

@@ -21,7 +21,6 @@ interface IFoodState extends MarketplaceState {
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Loads the disputes. Resolves to true if that worked. */
   fetchDisputes: () => Promise<boolean>;
   countPendingDisputes: () => Promise<void>;
   acknowledgeDispute: (id: number) => Promise<boolean>;

@@ -187,7 +187,7 @@ function Overlay({
 }
 
 const openOverlays: symbol[] = [];
-/** After Escape has closed the top dialog, the same event can reach the dialog below, which must stay open. */
+/** The Escape events that a dialog has handled. The dialog below it may get the same event, and must ignore it. */
 const handledEscapes = new WeakSet<Event>();
 
 /**

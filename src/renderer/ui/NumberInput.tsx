@@ -29,7 +29,7 @@ export type NumberInputProps = Value & {
   name?: string;
   id?: string;
   onBlur?: () => void;
-  /** Called when the value should be saved. Unlike `onChange`, it isn't called for each typed character. */
+  /** Called when a change is finished, such as when the user leaves the field. `onChange` is called while they type. */
   onCommit?: (value: number | null) => void;
   ref?: Ref<HTMLInputElement>;
   'aria-label'?: string;

@@ -2,8 +2,8 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Ignores presses for a moment where another order or another status has just appeared, because the cook may have aimed
- * at the button that was there before. `cards` holds one text for each card, with the order's id and status.
+ * A card that appears in the place of another one, or whose order gets a new status, ignores presses for a moment: the
+ * cook may have aimed at the previous button. `cards` holds one text for each card, with the order's id and status.
  */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);

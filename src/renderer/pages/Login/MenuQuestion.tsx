@@ -3,8 +3,8 @@ import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
 
 /**
- * The results of a sign-in after which the owner must decide what happens to the menu in the cloud. Until then, the
- * restaurant isn't connected to its cloud account.
+ * The results of a sign-in after which the owner must decide which menu to keep: the one in the cloud or the one on
+ * this computer. Until then, the restaurant isn't connected to its cloud account.
  */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
 

@@ -19,7 +19,6 @@ export interface PriceAdjustment {
   /** 'equalize' copies the source's price to the targets. 'adjust' also adds or subtracts `value`. */
   mode: 'adjust' | 'equalize';
   source: SalesChannel;
-  /** The channels that get the new price. */
   targets: SalesChannel[];
   direction: 'increase' | 'decrease';
   format: 'percentage' | 'fixed';

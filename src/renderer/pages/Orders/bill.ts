@@ -9,7 +9,7 @@ export function billOf(order: ShownOrder): Bill {
   const { tableNumber, orderType, paymentMethod, discount, serviceFee, paidOnline } = order;
   return {
     number: tableNumber ?? (orderType === 'delivery' ? 'Entrega' : 'Retirada'),
-    // Includes the service fee that the order already has, because the payment dialog adds none to existing orders.
+    // Includes the order's service fee, because the payment dialog doesn't add it.
     totalAmount: sumMoney([goodsAmount(order), serviceFee]),
     orders: [{ items: linesToPay(order.source, order.items ?? []) }],
     paymentMethod,

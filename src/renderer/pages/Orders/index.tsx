@@ -24,7 +24,7 @@ import { useAutoConfirm, useOpenOrders } from './useBoard';
 
 const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'manual', label: 'Manual' }];
 
-/** The order board: every open order in the column of its status. */
+/** The order board. It shows open orders in columns by status. */
 export default function OrdersPage() {
   const { invoke } = useIpc();
   const newOrderButton = useRef<HTMLButtonElement>(null);

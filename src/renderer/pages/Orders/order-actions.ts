@@ -13,11 +13,9 @@ import type { Dispatch, SetStateAction } from 'react';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
-/**
- * What staff must enter or confirm before an order can advance: its payment, iFood's delivery code, or that the
- * preparation of an order that is scheduled for later starts now.
- */
+/** What staff must enter or confirm before an order can advance. */
 export interface Question {
+  /** 'preparation' asks whether to prepare the order now, although it is scheduled for later. */
   name: 'payment' | 'deliveryCode' | 'preparation';
   order: ShownOrder;
 }
@@ -60,7 +58,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     }
   }
 
-  /** Reloads an order before its payment. Returns null if the order is already paid or doesn't exist any more. */
+  /** Reloads an order before its payment. If it is already paid, tells staff, closes its dialogs and returns null. */
   async function readUnpaid(order: ShownOrder): Promise<ShownOrder | null> {
     const current = await read(order);
     if (current?.paymentStatus !== 'paid') return current;
@@ -126,7 +124,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     }
 
     if (!(await readUnpaid(order))) return;
-    // Send the order's own service fee. `payment.serviceFee` is 0, because the dialog adds no fee to existing orders.
+    // Send the service fee that the order already has. `payment.serviceFee` is 0, because the dialog didn't add any.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
     // The payment may have been refused because the order's total has changed. `askPayment` reloads the order first.

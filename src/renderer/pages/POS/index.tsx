@@ -79,7 +79,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     // If the response gets lost and staff send the sale again, it must have the same id, or it would be recorded twice.
-    // `idOf` returns the same id for the same data. So use `enteredSale`, which keeps its prices if the menu changes.
+    // `idOf` returns the same id for the same data. So use `enteredSale`: the prices in `sale` change with the menu.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

@@ -38,7 +38,6 @@ export interface ReportTools {
 interface Report {
   label: string;
   icon: LucideIcon;
-  /** Loads the report for a period and returns its content. */
   read: (tools: ReportTools, period: ReportPeriod) => Promise<ReactNode>;
 }
 

@@ -6,7 +6,6 @@ import type { Restaurant } from '@shared/types/records';
  * all three are stored, so that none are lost when the mode is switched.
  */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
-  /** True if customers may pick up their orders at the restaurant. */
   pickupEnabled: boolean;
 }
 

@@ -121,7 +121,7 @@ export const itemsToPay = (items: BillItemSelection[]): BillItemSelection[] =>
 
 interface Charges {
   serviceFeePercent: number;
-  /** The discount on this payment. What is left of `billDiscount` stays for the next payments. */
+  /** The discount on this payment. It is taken out of `billDiscount`. */
   discount: number;
   /** The part of the bill's discount that earlier payments haven't used. */
   billDiscount: number;

@@ -20,8 +20,8 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // `older` contains the pages after the first one. When the report is reloaded, there is a new `data` with the first
-  // page, and the older pages are hidden until they are loaded again.
+  // The pages after the first one. `after` is the first page that they follow. They are only shown below that page,
+  // because a reloaded first page may end with another order.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];

@@ -29,7 +29,7 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {/* If WhatsApp itself has ended the pairing, AppLayout shows a warning, which this button removes. */}
+        {/* After WhatsApp has ended the pairing, the button is still needed: it removes the warning about that. */}
         {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão

@@ -11,9 +11,8 @@ const METHODS = [
 ] as const;
 
 /**
- * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. The button of the selected method
- * can be pressed, too: it sends the method to 99Food again. This is needed if the store was disconnected and connected
- * again, and 99Food now uses the other method.
+ * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. After the store was connected
+ * again, 99Food may use another method than the one selected here. Pressing the selected button sends the choice again.
  */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();

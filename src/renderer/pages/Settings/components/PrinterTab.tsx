@@ -96,7 +96,7 @@ function Rules() {
   async function write(changes: Partial<Configuration>) {
     const answer = await orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     if (!('global_auto_print' in changes)) return answer;
-    // `autoPrint` in the printer's settings must always match `global_auto_print`.
+    // The printer's settings also store whether receipts print automatically.
     return invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: changes.global_auto_print !== 'none' });
   }
 

@@ -47,7 +47,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
   async function save(profile: Profile) {
     const changes: RestaurantChange = changesOf(readProfile(stored), profile);
     const keptDays = parseJson(stored.openingHours) ?? {};
-    // `changesOf` also returns the days that aren't stored yet. If they stayed missing, they would count as closed.
+    // Saves the edited days, and the days that aren't stored yet: a missing day would count as closed.
     if (hours.hasChanged) changes.openingHours = JSON.stringify(changesOf(keptDays, hours.values));
     if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes, 'changes'), 'Erro ao salvar'))) return;
     form.reset(profile);

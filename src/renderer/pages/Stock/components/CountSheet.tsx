@@ -43,8 +43,8 @@ interface CountSheetProps {
 }
 
 /**
- * The sheet for the counted quantities. Each quantity is saved at once and compared with the stock at that moment, so
- * staff can go on selling, or continue the count later. Products that nobody counts keep their stock.
+ * The sheet for the counted quantities. Each is saved at once, with its difference from the stock at that moment. Only
+ * these differences are booked when the count is approved, so staff can go on selling meanwhile.
  */
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
@@ -118,7 +118,8 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
-    // Without this, the arrow keys would also change the quantity in the field.
+    // `onKeyDownCapture` calls this before the field gets the event. In the field, an arrow key would change the
+    // quantity.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();

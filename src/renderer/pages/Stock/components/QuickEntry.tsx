@@ -59,8 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // Forget the id of this request. If the next entry has the same values, such as a second box of tomatoes, it would
-    // get the same id, and the back end would ignore it as a retry.
+    // The next entry must get a new id, even if its values are the same, such as for a second box of tomatoes. With the
+    // same id, the back end would take it for a retry and ignore it.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

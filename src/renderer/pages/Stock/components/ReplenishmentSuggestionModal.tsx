@@ -46,7 +46,7 @@ interface ReplenishmentSuggestionModalProps {
   onSuccess: () => unknown;
 }
 
-/** Suggests what to buy. For the selected products, it creates one draft order for each preferred supplier. */
+/** Suggests which products to buy, and creates draft orders for the selected ones. */
 export function ReplenishmentSuggestionModal({ onClose, onSuccess }: ReplenishmentSuggestionModalProps) {
   const { invoke } = useIpc();
   const [criterion, setCriterion] = useState<{ mode: ReplenishmentMode; startDate: string; endDate: string }>(() => ({

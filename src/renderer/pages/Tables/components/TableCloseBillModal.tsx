@@ -47,7 +47,10 @@ export function TableCloseBillModal({
   const { invoke } = useIpc();
   const selection = useBillSelection(table);
   const [method, setMethod] = useState<PaymentMethodOption>('cash');
-  /** Null until staff type a discount. Until then, the guests who share the bill get equal parts of its discount. */
+  /**
+   * The discount that staff typed for this payment. Null if they typed none: then a part of the bill's discount
+   * applies.
+   */
   const [typedDiscount, setTypedDiscount] = useState<number | null>(null);
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
   const [received, setReceived] = useState<number | null>(null);
@@ -83,9 +86,9 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // A retry of the same payment must have the same request id, and the next guest's payment must have another one,
-    // even if both pay the same amount for the same items. The id therefore also depends on `table`, whose bill has
-    // changed once the first guest's payment is stored.
+    // `idOf` returns the same id for the same data, so that a retry isn't stored as a second payment. The next guest
+    // may pay the same amount for the same items. That payment gets a new id, because the bill in `table` has changed
+    // by then.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');

@@ -7,7 +7,9 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /** Returns the reason why the last change failed. It is only called after a failure. */
+  /**
+   * Returns why a change has just failed. A function, because a prop would still hold the value from before the change.
+   */
   readError: () => string | null;
   disabled?: boolean;
 }
