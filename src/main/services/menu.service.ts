@@ -89,8 +89,7 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food gets the whole menu again, because it only gets categories that are on. iFood gets single dishes:
-        // those of this category that it doesn't list yet (`ifMissing`).
+        // The menu at 99Food contains only active categories, so it must be uploaded again.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -247,7 +246,6 @@ export class MenuService {
   importCatalog = importCatalog;
 }
 
-/** Reads the products in the order of the given ids. */
 const readProducts = (ids: number[]): Product[] =>
   ids.flatMap((id) => db.select().from(products).where(eq(products.id, id)).get() ?? []);
 

@@ -20,10 +20,7 @@ export class NetworkService {
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /**
-   * Returns the first address that the system lists. Links for phones need `getLocalIp`, which prefers the wireless
-   * network.
-   */
+  /** The address that the channel `system:getNetworkInfo` returns: the first one that the system lists. */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }

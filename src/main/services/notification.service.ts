@@ -39,10 +39,7 @@ const NAMED_LINES = 5;
 
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
 
-/**
- * Shows notices and plays sounds, as the user has set them. Errors are logged and don't reach the caller: what the
- * notice is about, such as a new order, is already stored.
- */
+/** Shows notices and plays sounds, as the user has set them. */
 export class NotificationsService {
   /**
    * Notices from before the first screen was open, for example that the last restore has failed. Undefined once a
@@ -166,7 +163,6 @@ export class NotificationsService {
     });
   }
 
-  /** Tells staff that a ticket didn't print, because the kitchen would otherwise never see the order. */
   notifyPrintFailure(orderId: number, message: string): void {
     this.notifyWithText({
       type: 'print_failed',
@@ -267,7 +263,7 @@ export class NotificationsService {
     afterCommit(() => this.notifyWithText({ type: 'order_to_check', title, message, data, sound: 'alert' }));
   }
 
-  /** Shows a notice that can't be switched off alone: only the switches for all notices and all sounds apply. */
+  /** Shows a notice on all screens and on the desktop. The settings can switch off its sound and the desktop notice. */
   private notifyWithText(notice: Notice & { title: string; message: string }): void {
     const { sounds, system } = this.getSettings();
     if (system) showDesktopNotice({ title: notice.title, body: notice.message, silent: !sounds });

@@ -21,8 +21,8 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
 }
 
 /**
- * Calls `retry` once, as soon as the outlet answers again. Does nothing if the outlet can be reached: the request then
- * failed for another reason than an outage, and an early retry wouldn't help.
+ * Call this after a request to an outlet has failed. If the outlet can't be reached at the moment, `retry` is called as
+ * soon as it answers again.
  */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);

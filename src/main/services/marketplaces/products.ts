@@ -86,8 +86,8 @@ function findByCode(menu: Known[], code: string, isPlausible: (product: Known) =
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // A product without a code is sent with its id as the code. Its name must fit as well: the code may come from the
-    // program that the restaurant used before, and a pizza could be taken for a drink, and never be cooked.
+    // A product without a code is sent with its id as the code. Its name must fit as well, because the number may be a
+    // code from the restaurant's former program, where it meant another product.
     menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

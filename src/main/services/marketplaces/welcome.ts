@@ -23,8 +23,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   // Drops the menu changes that were queued for the former store. Only a queued match of the menus ('listing') stays,
   // because the new store needs one as well.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // Staff may have set prices for this marketplace before its first store was paired. Those prices are sent to the
-  // first store (`isNew`). A store that replaces another one keeps its own prices.
+  // If no store was paired before, prices that staff have already set for this marketplace are kept (`isNew`).
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

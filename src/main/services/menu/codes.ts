@@ -16,12 +16,10 @@ import { isOnTheMenu } from './on-the-menu';
  * their suppliers.
  */
 
-/**
- * Finds the dish for which this code is stored: by itself, or between the ids of iFood's item (see `ExternalCode`). The
- * dish `productId` is left out.
- */
+/** Finds the dish that has this code. The dish with the id `productId` is left out. */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
+  // If a dish is tied to an item at iFood, the column holds "itemId:code:productId".
   const hasIt = or(eq(externalCode, code), sql`instr(${externalCode}, ${`:${code}:`}) > 0`);
   return db
     .select()
@@ -30,16 +28,16 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** Makes sure that no other dish has the code that staff have typed for `product`. */
+/** Throws if another dish has the code that staff have typed for `product`, and can't give it up. */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
-  // If dish 17 has no code, it is sent to iFood with the code 17, its id. Staff may still give 17 to another dish. Then
-  // iFood's id of the item becomes the code of dish 17.
+  // If dish 17 has no code, it is sent to iFood with its id as the code. Only such a code can be given up.
   if (code !== String(owner.id) || owner.externalCode === code)
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
+  // The code of dish 17 is then iFood's id of its item.
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);

@@ -43,12 +43,10 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/**
- * The new value of `external_code` after staff have saved a product with the code `typed`. If the product is tied to an
- * item at iFood, the item's ids stay, and an empty `typed` leaves the old code in place.
- */
+/** The new value of `external_code` after staff have saved a product with the code `typed`. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
+  // The stored value also contains the ids of the product's item at iFood, which must stay.
   if (!typed || typed === getDisplayExternalCode(stored)) return stored;
   const [itemId, , productId = ''] = stored.split(':');
   return `${itemId}:${typed}:${productId}`;

@@ -29,8 +29,8 @@ export const readExtras = (productId: number): ProductExtra[] =>
  * How a given list of options changes the stored one. By default, the given list replaces it.
  * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile isn't
  *   created again.
- * - 'import': the given list comes from another menu, and replaces the stored one. If an option's general price changes,
- *   its prices for single marketplaces stay.
+ * - 'import': the given list replaces the stored one as well. Only in this case, an option whose general price changes
+ *   keeps its prices for iFood and 99Food.
  */
 type Only = 'changes' | 'import';
 
@@ -122,8 +122,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, only);
-  // Staff may delete a sold-out option and type it in again, which puts it on sale. So a deleted option that was sold
-  // out counts as switched.
+  // Staff may delete a sold-out option and type it in again to put it on sale. If the deleted option didn't count as
+  // switched, the new one would stay paused at iFood.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {

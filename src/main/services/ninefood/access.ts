@@ -23,10 +23,7 @@ export const tokenReply = z.object({
   shopName: text,
 });
 
-/**
- * What the central server stores about the paired store. The server gets the token from 99Food itself. This computer
- * only adds its mark, which says that this computer fetches the store's orders.
- */
+/** The data of the paired store at the central server, such as its token. The server gets the token from 99Food. */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });

@@ -24,8 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If the pairing was lost, `ensureValidToken` fails below. 99Food is marked as unreachable, because the outbox
-  // retries a failed status as soon as an unreachable marketplace answers again.
+  // Without a pairing, 99Food counts as unreachable. The outbox retries the status as soon as 99Food answers again.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

@@ -84,8 +84,8 @@ const printing: OutboxHandler = {
         markStarted(entry, Date.now()),
       );
     } catch (error) {
-      // Part of the paper may have come out. Staff are told and decide whether to print it again: an automatic retry
-      // could print a second ticket, and the dishes would be cooked twice.
+      // Only NOT_PRINTED means that nothing came out of the printer. After any other error, a retry could print a
+      // second ticket, and the dishes would be cooked twice.
       if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));
       markStarted(entry, null);
       throw error;

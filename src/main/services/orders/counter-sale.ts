@@ -41,11 +41,12 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
 }
 
 /**
- * Throws if the cart of a WhatsApp chat was already sold. Two members of staff may have the same chat open: after one
- * has sold the cart, the other's screen may still show it.
+ * Throws if the AI attendant or another member of staff has already sold the cart of this WhatsApp chat. A screen may
+ * still show the cart after that.
  */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);
+  // The cart is emptied after a sale.
   if (findSession(conversationId)?.cart.length !== 0) return;
   const ofThis = eq(orders.conversationId, conversationId);
   const sold = db.select({ id: orders.id }).from(orders).where(ofThis).orderBy(desc(orders.id)).limit(1).get();

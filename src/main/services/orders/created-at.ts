@@ -34,8 +34,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * order was created, since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // If this computer's clock is a day ahead, the delivery time of a new order seems to be long ago. So the time of
-  // creation, which comes from the same clock, is checked as well.
+  // `orderedAt` comes from this computer's clock, the delivery time from the marketplace. If the clock is a day ahead,
+  // a new order's delivery time alone would seem to be long past.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

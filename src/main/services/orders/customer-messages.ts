@@ -38,7 +38,7 @@ export async function sendStatusMessage(order: Order, status: OrderStatus): Prom
   await send(order, customer.phone, conversationId, status);
 }
 
-/** Sends an order's new status to the order's WhatsApp chat, if it has one. A failure is only logged. */
+/** Like `sendStatusMessage`, but for callers that don't retry: a failure is only logged. */
 export async function sendWhatsAppStatusNotification(order: OrderDetails, status: OrderStatus): Promise<void> {
   const { customer, conversationId } = order;
   if (!customer || !conversationId) return;

@@ -57,8 +57,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 /**
  * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
  *
- * `mayHaveBeenSent` is true if an earlier request may already have set this status at the marketplace. If the
- * marketplace then declines the status as a repetition, the entry counts as done.
+ * `mayHaveBeenSent`: true if the marketplace may already have this status. The entry is then stored as one that was
+ * started before (`startedAt`), so that a refusal of the repeated status doesn't count as a failure.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,

@@ -14,9 +14,8 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /**
- * Throws if a bill's `total` differs from `shown`, the total on the screen of the staff. Without this check, staff
- * would collect the wrong amount if a guest has ordered or paid since the screen was loaded. The error names the amount
- * that they must collect now (`due`): the total without what was paid online.
+ * Throws if a bill's total has changed since a screen has `shown` it. The error names `due`, the amount that staff must
+ * collect now.
  */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
@@ -35,8 +34,7 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Limits the discount to the amount that is still to be paid. On the order's bill, the total and the discount must
-    // add up to the price of the goods and the fees.
+    // The discount can't be larger than the amount that the customer still has to pay.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

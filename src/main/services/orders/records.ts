@@ -120,8 +120,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 }
 
 /**
- * The number and the total of today's orders. When guests pay part of a table's bill, the payment is stored as a row of
- * `orders`, too. It belongs to the total, but isn't counted as an order.
+ * The number and the total of today's orders. When guests pay part of a table's bill, the paid amount moves from the
+ * table's orders to new rows of `orders`. These rows aren't counted as orders (`isBillPayment`).
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>

@@ -42,7 +42,7 @@ export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =
 
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
 const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
-/** False if the order has been cancelled in the meantime: then only the cancellation itself is still sent. */
+/** After an order was cancelled, only the cancellation itself is still sent. */
 const isWanted = (entry: OutboxEntry, order: Order): boolean =>
   order.status !== 'cancelled' || entry.status === 'cancelled';
 
@@ -55,8 +55,8 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // 'unclear' after an earlier attempt (`startedAt`): the outlet probably has the status already, and declines the
-    // repetition.
+    // If an earlier attempt may have reached the outlet (`startedAt`), an 'unclear' answer probably means that the
+    // outlet already has the status.
     if (answer === 'accepted' || (answer === 'unclear' && startedAt)) return;
     markStarted(entry, startedAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)

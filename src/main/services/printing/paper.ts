@@ -73,7 +73,7 @@ const LEFT_OUT = '(... veja o resto na tela)';
 const shortened = (lines: string[]): string[] =>
   lines.length <= MOST_LINES_OF_A_TEXT ? lines : [...lines.slice(0, MOST_LINES_OF_A_TEXT - 1), LEFT_OUT];
 
-/** Wraps a text at word boundaries, and shortens it if it has too many lines. */
+/** Wraps a text between its words. Only a word that is longer than a line is split. */
 export function wrapText(text: string, room: number): string[] {
   const columns = Math.max(room, LEAST_COLUMNS);
   const lines: string[] = [];

@@ -27,7 +27,7 @@ export function readForImport(xmlString: string): ParsedNFe {
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
-/** Makes a draft order from an invoice. `matches` are the products that staff have chosen for its lines. */
+/** Imports an invoice as a purchase order. `matches` are the products that staff have chosen for its lines. */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
   const choices = readInput(invoiceMatches, matches);
@@ -87,7 +87,6 @@ function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
 ): { earlier?: PurchaseOrder; ignored?: PurchaseOrderItem[] } {
-  // An invoice is recognised by its key or, if the file has none, by its supplier, series and number.
   const isSame = invoiceKey
     ? eq(purchaseOrders.invoiceKey, invoiceKey)
     : and(

@@ -29,8 +29,8 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
-    // An invoice that is older than `costInvoiceDate` can't replace the product's cost. So the date of the cancelled
-    // order must not stay there.
+    // Invoices from before `costInvoiceDate` can't change the product's cost. A cancelled order must not block them, so
+    // the date is taken from the other orders.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
     for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {
@@ -57,8 +57,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // If the order lists boxes and the stock counts bottles, the bottles in a box may be unknown. Each box was then
-      // added to the stock as one bottle, so a bottle gets the price of the box.
+      // If ZarnFood doesn't know how many bottles are in a box, it has added each received box to the stock as one
+      // bottle. So the price of the box counts as the price of a bottle.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

@@ -31,11 +31,14 @@ export class MatchedMenu {
   readonly hasOurNumbers: boolean;
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
-  /** The menu in the form that all marketplaces share, without the dishes that were deleted in ZarnFood. */
+  /**
+   * 99Food's menu in the form that all marketplaces share. Dishes that were uploaded from ZarnFood, and deleted in
+   * ZarnFood since, are left out.
+   */
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
-  /** The dishes at 99Food that aren't matched with any of ours. */
+  /** The dishes at 99Food that aren't matched with any of ours, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
   /** Set if a part of 99Food's menu couldn't be read, and is missing in this object. */
   readonly problem: Error | undefined;
@@ -56,8 +59,7 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // Items that were created on 99Food's own page don't have our numbers. So their ids are noted when their dishes are
-    // deleted in ZarnFood.
+    // The ids of deleted items. 99Food may still list them, but they must not be matched with a dish of the same name.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -117,8 +119,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Adds to our menu the dishes that staff have added on 99Food's own page, with their categories, option groups and
-   * options. An upload of our menu alone would delete them.
+   * Called before our menu is uploaded to 99Food. Returns it together with the dishes that staff have added on 99Food's
+   * own page, because the upload would otherwise delete them.
    */
   extend(ourMenu: UploadedMenu) {
     const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));

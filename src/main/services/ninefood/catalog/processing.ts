@@ -36,7 +36,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If two menus are being processed, the older one briefly undoes even changes that the newer one contains.
+  // If two menus are being processed, 99Food shows the older one first. It lacks changes that the newer one contains,
+  // so those are repeated as well (`isUploadedToo`).
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 

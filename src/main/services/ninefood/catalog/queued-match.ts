@@ -21,8 +21,8 @@ import { MatchedMenu } from './matched-menu';
 /**
  * Finds out which dish at 99Food is which of ours, if that is still to be done, such as after a store was paired.
  *
- * If `isReplacing` is false, this throws when an upload of our menu would delete dishes or options at 99Food. Staff
- * then have to choose between the two menus.
+ * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. `isReplacing`
+ * skips this check, because staff have already chosen our menu.
  */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;

@@ -72,8 +72,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // 99Food still processes an uploaded menu, which will undo the new status. So the status isn't marked as sent, but
-    // stays in the queue with the rest of the change.
+    // While 99Food processes an uploaded menu, that menu may undo the new status. So the status is sent once more, with
+    // the rest of the change.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }

@@ -34,10 +34,11 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const offer = readOffer(productId);
     if (!offer) return;
     const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
-    // If 99Food's menu can't be read, `sendChoices` may fail. The dish is then sent first, so that at least its new
-    // price arrives.
+    // If 99Food's menu can't be read, sending the options may fail. The dish is then sent first, so that at least its
+    // new price arrives.
     if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
+    // The dish refers to its option groups, so they are sent before it.
     if (!matchedMenu.problem) await sendDish();
   });
 }

@@ -44,8 +44,8 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  // `deletesUnread` is true if "Subir Catálogo" has deleted dishes whose ids ZarnFood doesn't know. While 99Food still
-  // lists these dishes, an ordinary upload would add them again.
+  // If the last upload should delete dishes that ZarnFood couldn't read (`deletesUnread`), and 99Food is still
+  // processing it, this upload must delete them, too.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
