@@ -82,7 +82,8 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
   // The store's `merchantId`, with which the central server renews the token, is 99Food's id of the store (`shopId`).
-  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
+  const merchantId = shopId || appShopId || 'ninefood';
+  replaceStore(reply, merchantId, { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
 
@@ -97,19 +98,19 @@ function replaceStore(
   status: 'active' | 'inactive' = 'active',
 ): void {
   const ids = [merchantId, shop.shopId, shop.appShopId];
-  const known = ninefood.lostSettings(...ids);
+  const lostSettings = ninefood.lostSettings(...ids);
   transaction(() => {
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // If only the connection to this store was lost (`known`), 99Food still has our menu, and noting our prices is
-    // enough. Any other store's menu must be matched with ours.
-    if (known) addFormerPrices('ninefood');
+    // If only the connection to this store was lost (`lostSettings`), 99Food still has our menu, and noting our prices
+    // is enough. Any other store's menu must be matched with ours.
+    if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
       merchantId,
       status,
-      settings: { ...known, ...shop, syncPending: true },
+      settings: { ...lostSettings, ...shop, syncPending: true },
       ...encryptTokens({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });
@@ -167,9 +168,10 @@ function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
   // To renew the token of a restored store, the central server expects the restaurant's own id of the store
   // (`appShopId`) as `merchantId`, not 99Food's id.
+  const merchantId = appShopId || shopId || null;
   replaceStore(
     copy,
-    appShopId || shopId || null,
+    merchantId,
     { shopId: shopId ?? undefined },
     !status || status === 'active' ? 'active' : 'inactive',
   );

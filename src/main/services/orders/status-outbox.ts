@@ -52,13 +52,13 @@ defineOutboxHandler('status', {
   isStillWanted: isWanted,
   process: async (entry, order) => {
     if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
-    const { status, attempts, startedAt } = entry;
+    const { status, attempts, startedAt: earlierAttemptAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // If an earlier attempt may have reached the outlet (`startedAt`), an 'unclear' answer probably means that the
-    // outlet already has the status.
-    if (answer === 'accepted' || (answer === 'unclear' && startedAt)) return;
-    markStarted(entry, startedAt);
+    // If an earlier attempt may have reached the outlet (`earlierAttemptAt`), an 'unclear' answer probably means that
+    // the outlet already has the status.
+    if (answer === 'accepted' || (answer === 'unclear' && earlierAttemptAt)) return;
+    markStarted(entry, earlierAttemptAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)
       throw new Refusal(`A plataforma não aceitou "${status}"`);
     notificationsService.notifyUnsentStatus(order.id);

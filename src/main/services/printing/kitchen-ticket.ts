@@ -14,7 +14,7 @@ export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   title([destinationOf(order), stripAccents(platformNumber(order.notes))].filter(Boolean).join(' ')),
   ...scheduleOf(order),
   BLANK,
-  ...toPrepare(order.items).flatMap((item) => itemToPrepare(item, columns)),
+  ...withoutCancelled(order.items).flatMap((item) => itemToPrepare(item, columns)),
   ...remark(withoutPlatformNumber(order.notes)),
   separator('-', columns),
 ];
@@ -31,7 +31,7 @@ const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
 /**
  * The items to cook: without those that guests cancelled before the ticket printed, but including those already paid.
  */
-const toPrepare = (items: OrderLine[]): OrderLine[] =>
+const withoutCancelled = (items: OrderLine[]): OrderLine[] =>
   items
     .map((item) => ({ ...item, quantity: remainingQuantity({ ...item, paidQuantity: 0 }) }))
     .filter(({ quantity }) => quantity > 0);

@@ -22,8 +22,8 @@ type Match = z.output<typeof invoiceMatches>[number];
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
-  const { earlier, ignored } = findEarlier(invoice, supplierId);
-  const items = matchItems(ignored ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
+  const { earlier, unlinked } = findEarlier(invoice, supplierId);
+  const items = matchItems(unlinked ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
@@ -33,8 +33,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   const choices = readInput(invoiceMatches, matches);
   return transaction(() => {
     const known = supplierService.findByTaxNumber(supplier.cnpj);
-    const { earlier, ignored } = findEarlier(invoice, known?.id);
-    if (choices.some(({ itemIndex }) => itemIndex >= (ignored ?? items).length)) {
+    const { earlier, unlinked } = findEarlier(invoice, known?.id);
+    if (choices.some(({ itemIndex }) => itemIndex >= (unlinked ?? items).length)) {
       throw new Refusal('Esta nota mudou em outra tela. Abra o arquivo de novo.');
     }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
@@ -47,10 +47,10 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     };
 
     // Goods of an earlier import have arrived, so its order stays. Only its lines without a product still get one.
-    if (earlier && ignored) {
-      const linked = ignored.filter((line, index) => {
+    if (earlier && unlinked) {
+      const linked = unlinked.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
-        if (productId) linkIgnoredLine(line, productId);
+        if (productId) linkLine(line, productId);
         return productId;
       });
       if (linked.length === 0)
@@ -79,14 +79,19 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   });
 }
 
+interface EarlierImport {
+  earlier?: PurchaseOrder;
+  unlinked?: PurchaseOrderItem[];
+}
+
 /**
- * Finds the order that an earlier import of this invoice has made. If goods of that order have arrived, `ignored` holds
- * its lines without a product: only these can still be imported.
+ * Finds the order that an earlier import of this invoice has made. If goods of that order have arrived, `unlinked`
+ * holds its lines without a product: only these can still be imported.
  */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
-): { earlier?: PurchaseOrder; ignored?: PurchaseOrderItem[] } {
+): EarlierImport {
   const isSame = invoiceKey
     ? eq(purchaseOrders.invoiceKey, invoiceKey)
     : and(
@@ -98,17 +103,17 @@ function findEarlier(
   if (!earlier) return {};
   const lines = getOrder(earlier.id).items;
   if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
-  const ignored = lines.filter(({ productId }) => !productId);
-  if (ignored.length === 0 || earlier.status === 'cancelled') {
+  const unlinked = lines.filter(({ productId }) => !productId);
+  if (unlinked.length === 0 || earlier.status === 'cancelled') {
     throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
   }
-  return { earlier, ignored };
+  return { earlier, unlinked };
 }
 
 /**
  * Links a line that staff had ignored to a product. None of its goods are in the stock yet, so none count as received.
  */
-function linkIgnoredLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
+function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
     .where(eq(purchaseOrderItems.id, id))

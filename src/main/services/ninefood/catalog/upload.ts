@@ -57,7 +57,7 @@ export async function uploadMenu({
   menuCache.forget();
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
 
-  const { lastSyncAt } = ninefood.get()!;
+  const isFirstUpload = !ninefood.get()!.lastSyncAt;
   const uploadedChanges = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
   const active = db.select().from(categories).where(eq(categories.active, true));
   const activeCategories = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
@@ -86,7 +86,7 @@ export async function uploadMenu({
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     // 99Food needs a while to process the menu, so single changes stay queued and are sent as well. After a store's
     // first upload, they are dropped: until 99Food has processed it, our ids may belong to the store's former dishes.
-    settle(uploadedChanges.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
+    settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
