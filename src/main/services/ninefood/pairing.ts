@@ -26,7 +26,9 @@ const NOT_BOUND = 'Falha ao realizar vinculação direta na 99Food';
 const REJECTED = 'Conexão rejeitada pelo servidor';
 
 interface ShopIds {
+  /** 99Food's own id of the store. */
   shopId?: string;
+  /** The id that the restaurant has given the store at 99Food. */
   appShopId?: string;
 }
 
@@ -47,13 +49,15 @@ export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: st
 const shops = listOf(z.object({ shopId: z.coerce.string(), name: text.transform((name) => name || NAMELESS) }));
 const choice = z.object({
   requiresSelection: z.literal(true).optional().catch(undefined),
+  /** Stores that are already linked to the restaurant's cloud account. */
   boundShops: shops.optional(),
+  /** Stores that aren't linked to the restaurant's cloud account yet. */
   pendingShops: shops.optional(),
 });
 
 /**
  * The second step of a pairing: fetches the store's token. If the owner must choose a store first, it resolves to a
- * list of stores (`boundShops` or `pendingShops`). Call it again with the `shopId` of the chosen one.
+ * list of stores. Call it again with the `shopId` of the chosen one.
  */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
@@ -81,7 +85,6 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  // The store's `merchantId`, with which the central server renews the token, is 99Food's id of the store (`shopId`).
   const merchantId = shopId || appShopId || 'ninefood';
   replaceStore(reply, merchantId, { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
@@ -103,8 +106,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // If only the connection to this store was lost (`lostSettings`), 99Food still has our menu, and noting our prices
-    // is enough. Any other store's menu must be matched with ours.
+    // `lostSettings` is only set if this store's pairing was lost and is now restored. Then 99Food still has our menu,
+    // and the two menus needn't be matched.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -149,8 +152,8 @@ export function disconnect(): void {
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
 /**
- * Called while no store is paired. If the central server has a copy of the restaurant's store, this computer pairs it
- * again. If another computer fetches the store's orders, staff are only notified of that.
+ * Pairs the restaurant's store again with the tokens that the central server has, for example on a new computer. If
+ * another computer already fetches the store's orders, staff are only notified of that.
  */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
@@ -166,8 +169,7 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // To renew the token of a restored store, the central server expects the restaurant's own id of the store
-  // (`appShopId`) as `merchantId`, not 99Food's id.
+  // The central server renews the token of a restored store by its `appShopId`, if it has one.
   const merchantId = appShopId || shopId || null;
   replaceStore(
     copy,

@@ -55,8 +55,8 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt: earlierAttemptAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // If an earlier attempt may have reached the outlet (`earlierAttemptAt`), an 'unclear' answer probably means that
-    // the outlet already has the status.
+    // If an earlier attempt may have reached the outlet, an 'unclear' answer probably means that the outlet already has
+    // the status.
     if (answer === 'accepted' || (answer === 'unclear' && earlierAttemptAt)) return;
     markStarted(entry, earlierAttemptAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)

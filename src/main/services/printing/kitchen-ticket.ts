@@ -28,9 +28,7 @@ const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
     ? [{ text: `AGENDADO: ${printedShortTime(deliveryDateTime)}`, tall: true }]
     : [];
 
-/**
- * The items to cook: without those that guests cancelled before the ticket printed, but including those already paid.
- */
+/** Leaves out cancelled items, but not paid ones: guests may pay before their food is cooked. */
 const withoutCancelled = (items: OrderLine[]): OrderLine[] =>
   items
     .map((item) => ({ ...item, quantity: remainingQuantity({ ...item, paidQuantity: 0 }) }))

@@ -46,7 +46,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // Goods of an earlier import have arrived, so its order stays. Only its lines without a product still get one.
+    // Goods of an earlier import are already in the stock, so its order stays. Staff can only choose products for the
+    // lines that have none.
     if (earlier && unlinked) {
       const linked = unlinked.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -57,6 +58,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
         throw new Refusal('Nenhum item foi vinculado ao estoque. Escolha o produto de pelo menos um item.');
       return requireOrder(earlier.id);
     }
+    // No goods of the earlier import are in the stock, so the new order replaces the old one.
     if (earlier) changeOrder(earlier.id, { status: 'cancelled' });
     const order = db
       .insert(purchaseOrders)
@@ -80,14 +82,13 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 interface EarlierImport {
+  /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
+  /** The order's lines without a product. Undefined if none of the order's goods were added to the stock. */
   unlinked?: PurchaseOrderItem[];
 }
 
-/**
- * Finds the order that an earlier import of this invoice has made. If goods of that order have arrived, `unlinked`
- * holds its lines without a product: only these can still be imported.
- */
+/** Finds an earlier import of the same invoice. Throws if the invoice can't be imported again. */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
@@ -111,7 +112,8 @@ function findEarlier(
 }
 
 /**
- * Links a line that staff had ignored to a product. None of its goods are in the stock yet, so none count as received.
+ * Links a line that had no product to one. Its goods may count as received, but were never added to the stock. So they
+ * must be received again.
  */
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)

@@ -84,8 +84,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // 99Food needs a while to process the menu, so single changes stay queued and are sent as well. After a store's
-    // first upload, they are dropped: until 99Food has processed it, our ids may belong to the store's former dishes.
+    // Single changes stay queued, because 99Food shows them sooner than the uploaded menu. After a store's first
+    // upload, they are dropped: our ids may still mean other dishes at 99Food.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
