@@ -118,8 +118,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
-    // `onKeyDownCapture` calls this before the field gets the event. In the field, an arrow key would change the
-    // quantity.
+    // `onKeyDownCapture` calls this before the field gets the event. There, an arrow key would change the quantity.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();

@@ -48,8 +48,7 @@ export function TableCloseBillModal({
   const selection = useBillSelection(table);
   const [method, setMethod] = useState<PaymentMethodOption>('cash');
   /**
-   * The discount that staff typed for this payment. Null if they typed none: then a part of the bill's discount
-   * applies.
+   * The discount that staff typed for this payment. If it is null, the payment gets its share of the bill's discount.
    */
   const [typedDiscount, setTypedDiscount] = useState<number | null>(null);
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
