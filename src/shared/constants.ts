@@ -9,5 +9,5 @@ export const SHARED_CONFIG = {
   NINEFOOD_URL: 'https://openapi.99food.example',
   VIACEP_URL: 'https://viacep.com.br',
   BRASILAPI_URL: 'https://brasilapi.com.br',
-  TOKEN_EXPIRY: '3d', // the longest time for which a sign-in by e-mail and password is valid
+  TOKEN_EXPIRY: '3d', // how long a sign-in by e-mail and password is valid
 } as const;

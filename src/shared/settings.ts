@@ -36,10 +36,7 @@ const formerStore = z.object({
   settings: z.record(z.string(), z.unknown()),
   /** True if the connection was lost without the staff's doing, false if staff disconnected the store. */
   isLost: z.boolean(),
-  /**
-   * Status changes of the store's orders since staff disconnected it. They are sent if the same store is connected
-   * again.
-   */
+  /** Status changes of the store's orders while it is disconnected. They are sent if it is connected again. */
   missedSteps: z.array(z.object({ externalId: z.string(), status: z.enum(ORDER_STATUSES) })).default([]),
 });
 
@@ -64,8 +61,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff last switched the server for the waiters' phones on. Switching it off lasts only until the program's
-   * next start.
+   * True after staff have switched the server for the waiters' phones on, false after they have switched it off. Each
+   * start of the program starts the server, even if this is false.
    */
   comanda_active: setting(onOff, false),
 
@@ -86,8 +83,8 @@ export const SETTINGS = {
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
    * Web menu orders that couldn't be stored yet, for example because the register was closed. The key is the order's id
-   * at the web menu. The web menu doesn't say when an order was made. So the value is the time of its last response
-   * before the order, in milliseconds since 1970.
+   * at the web menu. The value is the earliest time at which the customer may have made the order, in milliseconds
+   * since 1970. Staff must confirm orders that may be older than an hour.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -112,9 +109,9 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options of our dishes that exist only at iFood. ZarnFood includes them whenever it sends a changed dish, because
-   * iFood would delete them otherwise. For example, `{ "12": { "a1b2": 5 } }` is dish 12 with iFood's option "a1b2" in
-   * our option group 5. If the option's group exists only at iFood, too, this is `{ "12": { "a1b2": null } }`.
+   * Options that exist only at iFood, for each of our dishes. They are sent along with a changed dish, or else iFood
+   * would delete them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5.
+   * Instead of 5, null stands for a group that exists only at iFood.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
@@ -165,7 +162,7 @@ export const SETTINGS = {
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
-  /** True while the WhatsApp service is switched on. Each start of the program switches it on again. */
+  /** True while the WhatsApp service is switched on. The program always switches it on when it starts. */
   zarnzap_active: setting(onOff, false),
   /**
    * When staff last switched the AI attendant on, in milliseconds since 1970. The attendant doesn't answer older

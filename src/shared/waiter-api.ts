@@ -58,7 +58,7 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
   hasReadyOrders: boolean;
 }
 
-/** A table with its open orders. `status` may still be `cleaning` after new guests have ordered. */
+/** A table with its open orders. If it has any, the table is occupied, even if `status` is still `cleaning`. */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
   /** What the guests have to pay, in reais, after the discounts of the single orders and before the service fee. */

@@ -16,10 +16,7 @@ export interface ToastOptions {
   onGone?: () => unknown;
 }
 
-/**
- * Maps the `id` of each visible toast to sonner's own id for it. A toast that begins to fade out is removed from this
- * map, or else a new toast with the same `id` would fade out with it.
- */
+/** Maps the `id` of each visible toast to sonner's own id for it. */
 const shownById = new Map<string, string | number>();
 
 /** The id that all toasts of `toast.invalid` share. */
@@ -29,6 +26,7 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
+      // This toast is fading out. Forget its sonner id, or else a new toast would reuse it and fade out, too.
       if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };
@@ -52,7 +50,7 @@ export const toast = {
   info: show('info'),
   warning: show('warning'),
   error: show('error', 7000),
-  /** Says what the user must still enter or choose. `orToast` removes this toast as soon as any request succeeds. */
+  /** Says what the user must still enter or choose. */
   invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
   /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
   loading: show('loading'),
@@ -62,16 +60,15 @@ export const toast = {
   },
 };
 
-/**
- * Watches the toasts. If one of them has moved sideways, its buttons ignore clicks for a moment, because the user may
- * have aimed at another button.
- */
+/** Updates the toasts' position whenever one of them appears, changes or closes. */
 function watchToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
+      // A toast's buttons are at its right edge. If this edge has moved, they ignore clicks for a moment, because the
+      // user may have aimed at another button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);

@@ -5,8 +5,8 @@ const GROUPED = [
 ];
 
 /**
- * Cleans a typed or pasted number: "R$ 1.234,56" becomes "1234,56". A second separator that isn't for thousands is a
- * typing mistake: "12,5," becomes "12,5", not "125".
+ * Removes the currency and the thousands separators from a typed or pasted number. The decimal separator stays as it
+ * was typed: "R$ 1.234,56" becomes "1234,56", and "1,234.56" becomes "1234.56".
  */
 export function normalizeTypedNumber(typed: string, decimals: number): string {
   const text = typed.replace(/[^\d.,-]/g, '');
@@ -14,6 +14,7 @@ export function normalizeTypedNumber(typed: string, decimals: number): string {
   // A single separator is the decimal one: "1.500" is one and a half, unless the field allows no decimals.
   const grouped = hasOneSeparator && decimals > 0 ? undefined : GROUPED.find(({ form }) => form.test(text));
   if (grouped) return text.replaceAll(grouped.separator, '');
+  // Any further separator is a typing mistake: "12,5," becomes "12,5".
   const decimalsStart = text.search(/[.,]/) + 1;
   return text.slice(0, decimalsStart) + text.slice(decimalsStart).replace(/[.,]/g, '');
 }

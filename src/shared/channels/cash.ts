@@ -14,7 +14,7 @@ export interface StaffMember {
   role: StaffRole;
 }
 
-/** The sums of a shift at the register, worked out from its orders and movements. Amounts are reais. */
+/** The sums of a shift at the register, in reais. */
 export interface SessionTotals {
   session: CashSession;
   expectedCash: number;
@@ -24,9 +24,9 @@ export interface SessionTotals {
   totalSales: number;
   salesByMethod: { method: string; total: number; count: number }[];
   salesByChannel: { source: string; total: number; count: number }[];
-  /** Money that was taken from the drawer, plus `refunds`. */
+  /** All money that was paid out during the shift, in cash or otherwise. */
   cashouts: number;
-  /** Refunds by card, by Pix or through a marketplace. Refunds in cash aren't included. */
+  /** The part of `cashouts` that wasn't paid in cash: refunds by card, by Pix or through a marketplace. */
   refunds: number;
   cashin: number;
   /** The shift's movements at the register, without cancelled ones. */
@@ -90,9 +90,7 @@ export interface CashSettings {
 /** A refused request throws an error with a message for the user. Only `cash:verifyPin` returns the refusal instead. */
 export interface CashChannels {
   'cash:verifyPin': (attempt: { pin: string; roles?: StaffRole[] }) => Outcome<{ user: StaffMember }>;
-  /**
-   * Returns null while no register is open. If `full` is true, the result has the shift's sums, and `blind` is false.
-   */
+  /** Returns the open shift, or null if there is none. The shift's sums are only included if `full` is true. */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;

@@ -26,9 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /**
-   * True if the typed phone number already belongs to this customer, but the typed name differs. Nothing was stored.
-   */
+  /** True if nothing was stored, because the request had `keep: 'name'` and would have renamed this customer. */
   isTaken?: true;
 };
 
@@ -41,8 +39,8 @@ export interface CustomersChannels {
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` is the complete new list or, if `only` is 'changes', just the differences that
-   * `changesOf` has found.
+   * Changes a customer. `addresses` is the complete new list. If `only` is 'changes', it contains only the new, changed
+   * and removed addresses, and the others stay.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

@@ -26,7 +26,7 @@ interface PlatformAmount {
   currency: 'BRL';
 }
 
-/** What the restaurant offers the customer instead: money (`REFUND`), a voucher (`BENEFIT`) or a later delivery. */
+/** The restaurant's counter-offer in a dispute: money (`REFUND`), a voucher (`BENEFIT`) or a later delivery. */
 export type DisputeProposal =
   | { type: 'REFUND' | 'BENEFIT'; metadata: { amount: PlatformAmount } }
   | { type: 'ADDITIONAL_TIME'; metadata: { additionalTimeInMinutes: number; additionalTimeReason: string } };

@@ -62,7 +62,7 @@ export interface IncomeStatement {
   totalExpenses: number;
 }
 
-/** The sum of all receivables and the sum of all payables in a period, in reais. */
+/** The sums of a period's receivables and payables in reais, whether they are paid yet or not. */
 export interface BalanceTotals {
   totalReceivables: number;
   totalPayables: number;
@@ -124,8 +124,9 @@ export type CategoryInput = { id?: number } & Partial<
 /** The income statement that the screen shows. The screen sends it to the back end to save it as a file. */
 export interface StatementExport extends BalanceTotals {
   dreData: IncomeStatement;
-  /** Both dates are empty texts if the period has no start or end. */
+  /** An empty text if the period has no start. */
   startDate: string;
+  /** An empty text if the period has no end. */
   endDate: string;
 }
 

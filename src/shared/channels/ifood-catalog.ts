@@ -8,7 +8,7 @@ export interface UploadedMenu {
 }
 
 export interface IFoodCatalogChannels {
-  /** Merges iFood's menu into ours, or replaces our menu with iFood's if `wipeLocal` is true. */
+  /** Adds dishes from iFood's menu that are missing in ours. If `wipeLocal` is true, iFood's menu replaces ours. */
   'ifood:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;

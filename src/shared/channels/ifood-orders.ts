@@ -19,8 +19,8 @@ export interface IFoodOrderChannels {
   /** Answers a customer who wants to cancel their order: `accept` cancels it, `deny` goes on with it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
   /**
-   * Sends iFood the code that the customer gives when the order is handed over. iFood counts the order as delivered
-   * only after a correct code.
+   * Sends iFood the code that the customer tells the courier (`delivery`), or the staff when fetching the order
+   * (`pickup`). iFood checks the code.
    */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

@@ -39,11 +39,12 @@ export interface IFoodChannels {
   'ifood:generateUserCode': () => Outcome<{ userCode: string; verificationUrl: string }>;
   /**
    * Second step: takes the code that the portal has returned. If the answer has `merchants`, the user must choose one
-   * of these stores. If it has `pendingMerchant`, the store is unknown, and the user must type its id.
+   * of these stores. If it has `pendingMerchant`, iFood has named no store, and the user must type the store's id.
    */
   'ifood:connect': (pairing: {
     authorizationCode: string;
   }) => Outcome<{ merchants?: IFoodMerchant[]; pendingMerchant?: true; message?: string }>;
+  /** Third step, if the user had to choose a store or type its id. */
   'ifood:selectMerchant': (choice: { merchantId: string }) => Outcome;
   'ifood:disconnect': () => Outcome;
   /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */

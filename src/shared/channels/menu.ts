@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product in a list. `externalCode` isn't the stored value, but the text that `getDisplayExternalCode` makes from it
- * for the screens.
+ * A product in a list. The stored `externalCode` may also contain iFood's ids, as in "a1:17:b2". The list has only the
+ * product's code, "17".
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;

@@ -14,8 +14,9 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload deleted dishes at 99Food whose ids ZarnFood doesn't know. The next upload must not add them
-   * again.
+   * True if the last upload replaced 99Food's menu, and ZarnFood couldn't read all of the old menu. While 99Food is
+   * processing this upload, the next one must replace the menu, too. An ordinary upload keeps the dishes that exist
+   * only at 99Food, so it would bring back the old ones.
    */
   deletesUnread?: boolean;
 }
@@ -49,14 +50,12 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If the response lists stores, the user must choose one. The screen then sends `99food:connect` again with the
-   * `shopId` of that store.
+   * If one of the two lists has stores, the user must choose one of them. The screen then sends `99food:connect` again
+   * with the `shopId` of that store.
    */
   | (Failure & {
       requiresSelection?: true;
-      /** Stores that are already linked to the restaurant's cloud account. */
       boundShops?: NineFoodShop[];
-      /** Stores that aren't linked to the restaurant's cloud account yet. */
       pendingShops?: NineFoodShop[];
     });
 
@@ -81,7 +80,7 @@ export interface NineFoodChannels {
   '99food:getBindUrl': (options: { appShopId?: string }) => Outcome<{ url: string }>;
   /** Second step, after the owner has authorised ZarnFood. `shopId` is only needed if the owner has several stores. */
   '99food:connect': (choice: { shopId?: string; appShopId?: string }) => NineFoodBinding;
-  /** Connects a store in one step, if both of its ids are known. */
+  /** Connects a store in one step. */
   '99food:bindDirect': (shop: { shopId: string; appShopId: string }) => NineFoodBinding;
   '99food:disconnect': () => Outcome;
   /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */
@@ -99,7 +98,7 @@ export interface NineFoodChannels {
 
   /** Replaces 99Food's menu with ours. */
   '99food:syncCatalog': () => Outcome;
-  /** Merges 99Food's menu into ours, or replaces our menu with 99Food's if `wipeLocal` is true. */
+  /** Adds dishes from 99Food's menu that are missing in ours. If `wipeLocal` is true, 99Food's menu replaces ours. */
   '99food:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;

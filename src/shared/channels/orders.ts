@@ -63,7 +63,7 @@ export interface NewOrderLine {
 export interface CreateOrderRequest {
   order: OrderFields & { source: OrderSource };
   items: NewOrderLine[];
-  /** True if neither the receipt nor the kitchen's ticket prints automatically. */
+  /** If this is true, nothing is printed when the order is created. */
   silent?: boolean;
   /** True if staff must confirm the order, even if the settings say that orders are confirmed automatically. */
   needsDecision?: boolean;
@@ -90,10 +90,7 @@ export interface OrdersChannels extends IFoodOrderChannels {
 }
 
 export interface OrdersEvents {
-  /**
-   * Tells the order board to reload, because a marketplace order has changed in a way that doesn't concern the kitchen:
-   * for example, the customer wants to cancel it.
-   */
+  /** Tells the order board to reload, for example because a customer wants to cancel a marketplace order. */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
   /**

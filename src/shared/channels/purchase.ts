@@ -92,7 +92,10 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /** The lines of the invoice that can still be imported. */
+  /**
+   * The invoice's lines. If its goods were already received, these are only the lines without a product: staff can
+   * still link them to one.
+   */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */
@@ -123,14 +126,11 @@ export interface PurchaseChannels {
    */
   'purchase:receive': (receipt: GoodsReceipt & { user?: string }) => PurchaseOrderDetails;
 
-  /**
-   * Reads an invoice for the screen and stores nothing. An invoice whose goods were already received is refused, unless
-   * it has lines that staff can still link to a product.
-   */
+  /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
   /**
-   * Imports an invoice as a purchase order. `matches` says for each line which product was bought, or that a new
-   * product must be created for it.
+   * Imports an invoice as a purchase order. `matches` says which products were bought. The goods of a line without a
+   * match aren't added to the stock.
    */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;

@@ -37,7 +37,7 @@ export interface DashboardStats {
   revenueYesterday: number;
   /** Orders that are neither delivered nor cancelled, from any day. */
   activeOrders: number;
-  /** The number of today's orders, including cancelled ones. Orders from 99Food and the web menu aren't counted. */
+  /** The number of today's orders from each of these sources, including cancelled orders. */
   ordersBySource: Record<'whatsapp' | 'ifood' | 'counter' | 'manual', number>;
   avgPrepTimeMin: number;
   topProducts: { name: string; count: number }[];

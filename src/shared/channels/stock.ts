@@ -156,8 +156,8 @@ export interface StockChannels {
 
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
   /**
-   * Stores counted quantities and compares each with the present stock. Send each product as soon as its quantity is
-   * typed. The restaurant can then go on selling during the count, and staff can finish it later or on another screen.
+   * Stores counted quantities, each with its difference from the present stock. Send each quantity as soon as it is
+   * typed, or else goods that are sold in the meantime would count as missing.
    */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
   /**
@@ -180,8 +180,8 @@ export interface StockChannels {
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * Saves a product's recipe. `items` is the complete recipe or, if `only` is 'changes', just the differences that
-   * `changesOf` has found.
+   * Saves a product's recipe. `items` is the complete recipe. If `only` is 'changes', it contains only the new, changed
+   * and removed ingredients, and the others stay.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },

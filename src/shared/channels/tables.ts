@@ -27,9 +27,7 @@ export interface TableDetails extends DiningTable {
   /** The table's unpaid orders, newest first. */
   orders: TableOrderDetails[];
   totalAmount: number;
-  /**
-   * The discount on what the guests still have to pay, in reais. Guests who paid before have already got their part.
-   */
+  /** The discount on the unpaid orders, in reais. It is already subtracted from `totalAmount`. */
   discount: number;
   occupiedSince: string | null;
 }

@@ -28,8 +28,8 @@ export interface ZarnZapChannels {
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
   /**
-   * Starts to connect with WhatsApp, and returns before the connection exists. The screen must then ask for the status
-   * and the QR code. Despite the name, nothing is downloaded.
+   * Starts to connect with WhatsApp, even if the service is already switched on. In that case, `zarnzap:start` does
+   * nothing. Despite its name, this request downloads nothing.
    */
   'zarnzap:downloadAndOpen': () => Outcome;
 }

@@ -27,8 +27,8 @@ export const cloudAccount = z.looseObject({
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
- * Notes that a user's account was created (`isRegistration`) or changed while the central server couldn't be reached.
- * To send a change later, ZarnFood signs in there with the former e-mail and password.
+ * A new user account (`isRegistration`) or a changed one that the central server doesn't know yet, because it couldn't
+ * be reached. The server accepts a change only with the former e-mail and password.
  */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),

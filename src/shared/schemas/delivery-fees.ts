@@ -21,8 +21,8 @@ export const deliveryFeeConfig = z.looseObject({
 export type DeliveryFeeConfig = z.infer<typeof deliveryFeeConfig>;
 
 /**
- * The delivery fees as they are stored. Earlier versions stored them as JSON inside a text, some of them under the key
- * `value`.
+ * The delivery fees as they are stored. Earlier versions stored them as a JSON text, and some wrapped this text in an
+ * object: `{ value: '{"mode": ...}' }`.
  */
 export const storedDeliveryFeeConfig = z.preprocess((stored) => {
   const text = isRecord(stored) && !stored.mode ? stored.value : stored;

@@ -6,7 +6,8 @@ const adjustment = {
   /**
    * - `fixed` adds `value` in reais.
    * - `percentage` adds `value` in per cent.
-   * - `equalize` deletes a dish's special price for iFood or for 99Food, whichever the request is about.
+   * - `equalize` deletes the dishes' special price for one marketplace: for iFood in a request such as
+   *   `ifood:adjustCategoryPrices`, for 99Food in a request such as `99food:adjustCategoryPrices`.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),

@@ -111,11 +111,11 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
-  optionsOff: 1024, // some of the dish's options are sold out in ZarnFood, but still on sale at iFood
+  optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
 /**
- * How a marketplace's menu is matched with ours. The queue entry that asks for the match has these bits in its column
- * `changed`, instead of those of `CHANGED`.
+ * How to find out which items of a marketplace are the same as our dishes. A queue entry of the type `listing` asks for
+ * this. Its column `changed` holds these bits, not those of `CHANGED`.
  */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace

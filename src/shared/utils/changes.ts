@@ -104,10 +104,7 @@ export const identityText = (key: readonly string[], entry: object): string =>
     .map((text) => text.trim().toLowerCase())
     .join('|');
 
-/**
- * True for two lists of objects, which are compared entry by entry. At least one of them must have an entry, or else
- * nothing shows that they are for objects.
- */
+/** True for two lists of objects. Two empty lists don't count, because they may be lists of texts. */
 const areEntries = (one: unknown, other: unknown): boolean =>
   [one, other].every((list) => Array.isArray(list) && list.every(isRecord)) &&
   [one, other].some((list) => recordsOf(list).length > 0);

@@ -73,7 +73,7 @@ const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   isComplement,
 });
 
-/** The price of all disputed items together, in reais. */
+/** The price of the disputed items together, in reais. Disputed extras (`garnishItems`) aren't added. */
 export const disputedAmount = (metadata: string | null): number =>
   itemsOf(recordOf(parseJson(metadata))).reduce(
     (sum, { amount, quantity }) => sum + reaisOf(amount) * (Number(quantity ?? 1) || 1),

@@ -39,8 +39,8 @@ export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: 
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * The price of an order's goods as the bill shows it. For a marketplace's order, it is calculated back from the total,
- * so that the bill adds up to what the customer pays.
+ * The price of an order's goods as the bill shows it. For a marketplace's order, it is calculated from the total,
+ * because a partial refund lowers the total, but not the stored subtotal.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;

@@ -60,6 +60,7 @@ export const messages = sqliteTable('messages', {
   type: text({ enum: MESSAGE_TYPES }).notNull().default('text'),
   mediaPath: text('media_path'),
   sentAt: text('sent_at').notNull().default(now),
+  /** Not used. `isReadByStaff` says whether staff have read a message. */
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
   /**
@@ -71,7 +72,7 @@ export const messages = sqliteTable('messages', {
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
   /** True if the message was left to staff because the AI attendant was off. It stays true after they have answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** True once staff have read the message. Set only for messages that are `isForStaff`. */
+  /** True once staff have read a message that is `isForStaff`. They are then no longer called to it. */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 

@@ -104,8 +104,8 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * The kind of thing that changed, such as a product. `listing` isn't a change, but the task to find out which items
-     * at the marketplace are the same as our dishes.
+     * The kind of thing that changed, such as a product. An entry with `listing` isn't a change: it asks ZarnFood to
+     * match the marketplace's menu with ours.
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),

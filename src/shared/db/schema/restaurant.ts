@@ -70,8 +70,8 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How the ids in this database have changed since the backup with this mark. With `{ "orders": [150, 0] }`, the
-   * backup's order 1 is now order 151, its order 2 is order 152, and so on. Null means that no id has changed.
+   * Restoring another computer's backup can change the ids in this database. `{ "orders": [150, 0] }` then means that
+   * order 150 + 1 in this database is order 0 + 1 in the backup with this mark. Null means that no id has changed.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
