@@ -17,6 +17,7 @@ export interface StaffMember {
 /** The sums of a shift at the register, in reais. */
 export interface SessionTotals {
   session: CashSession;
+  /** How much cash should be in the drawer, including the money that was in it when the shift began. */
   expectedCash: number;
   expectedCard: number;
   expectedPix: number;
