@@ -192,7 +192,7 @@ test('if the kitchen gets an order while the waiter is correcting it, the waiter
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
 }, 60_000);
 
-test('if the guests have moved, the waiter chooses whether their new table or the old one gets the order', async () => {
+test('the waiter chooses which table gets an order if the guests have moved before it was sent', async () => {
   await ask('tables:addOrder', {
     tableNumber: 1,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -458,7 +458,7 @@ test('staff who move guests to another table see which tables have just been occ
   expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
-test('while a remote counter is sending an order, its items can’t be changed', async () => {
+test('staff can’t change an order while it is being sent', async () => {
   page = await openPage(`${address}/pdvremoto/#/pos?mode=table&table=9&origin=/tables`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');

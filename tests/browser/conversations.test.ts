@@ -165,7 +165,7 @@ test('while the AI attendant is off, no chat is labelled as answered by it', asy
   expect(chats).not.toMatch(/\bbot\b|robô/i);
 });
 
-test('the notice that WhatsApp is disconnected disappears when staff press "Desconectar Sessão"', async () => {
+test('pressing "Desconectar Sessão" removes the warning that the WhatsApp connection was lost', async () => {
   whatsapp.unlink();
   await see('WhatsApp desconectado desde');
   await page.evaluate(() => (location.hash = '/settings?tab=WhatsApp'));

@@ -172,7 +172,7 @@ test('if cash is missing when staff close the register, they are shown how much'
   expect(await ask('cash:history')).toMatchObject([{ difference: -0.5 }]);
 }, 60_000);
 
-test('a delivery sale that was refused because the register is closed can be recovered, and shows the customer’s latest address', async () => {
+test('an unfinished delivery sale shows the customer’s current address when staff reopen it', async () => {
   await open('/pos?type=delivery');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -239,7 +239,7 @@ test('if staff leave the screen while a sale is being sent, it is recorded once 
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('the message that offers to recover an unsent order ignores a click on its close button while it moves', async () => {
+test('a message that is still moving isn’t closed by an accidental click', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');

@@ -74,7 +74,7 @@ const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const isOn = (name: string) =>
   page.$eval(`[role=switch][aria-label="${name}"]`, (control) => control.getAttribute('aria-checked') === 'true');
 
-test('a new order is counted in the sidebar, shown in a toast, and unread under the bell until the list of notifications is opened', async () => {
+test('a new order appears in a toast, in the sidebar’s count and among the unread notifications', async () => {
   await sell(1);
   await see('Novo Pedido #51');
   // The toast doesn't cover the button "Novo Cliente", so it can be clicked.

@@ -230,7 +230,7 @@ test('a list of a thousand products renders only the visible ones, and scrolls t
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a price typed in the product’s dialog replaces an unsaved price adjustment', async () => {
+test('typing a product’s price replaces an unsaved percentage increase of that price', async () => {
   const pizza = (await ask('menu:getProducts', await firstCategoryId()))[0]!;
   // Give the product a photo with a web URL, as after a restore from the cloud.
   await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });

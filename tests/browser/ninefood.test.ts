@@ -61,7 +61,7 @@ test('staff can import 99Food’s menu', async () => {
   expect(await ask('menu:getCategories')).toHaveLength(2);
 });
 
-test('uploading our menu adds a new dish to 99Food’s menu, even if the first attempt has failed', async () => {
+test('a new dish reaches 99Food when staff repeat a failed upload of the menu', async () => {
   ninefood.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Em manutenção' } });
   const categoryId = (await ask('menu:getCategories')).find(({ name }) => name === 'Lanches')!.id;
   await ask('menu:createProduct', { categoryId, name: 'Misto Quente', price: 12.9 });

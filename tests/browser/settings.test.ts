@@ -48,7 +48,7 @@ test('a typed postal code fills in the restaurant’s address', async () => {
   expect(await ask('restaurant:get')).toMatchObject(address);
 });
 
-test('changing the opening hours of one day stores those of all seven days', async () => {
+test('closing the restaurant on Sundays doesn’t close it on other days', async () => {
   await page.reload(); // closes the last test's toast, which has the same text as the one that this test waits for
   await press('Domingo: aberto');
   await press('Salvar Dados do Restaurante');

@@ -214,7 +214,7 @@ test('Escape neither closes an edited purchase order nor clears its supplier', a
   await press('Cancelar');
 });
 
-test('entering the same delivery of goods twice in a row adds both to the stock', async () => {
+test('two equal deliveries of goods are both added to the stock', async () => {
   await page.locator('::-p-aria([name="Entrada Manual Rápida"][role="radio"])').click();
   for (const total of [11, 12]) {
     await choose('Bala de goma', 'Insumo / Produto');

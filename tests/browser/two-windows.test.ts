@@ -80,7 +80,7 @@ test('an open bill is updated when another window changes the service fee', asyn
   await page.keyboard.press('Escape');
 });
 
-test('switching off one coupon doesn’t switch on another one that a second window has switched off meanwhile', async () => {
+test('a coupon that another window has switched off stays off when staff switch off a second coupon', async () => {
   const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
   await ask('digitalMenu:saveCoupons', [
     { ...coupon, id: '1', code: 'SEXTOU' },

@@ -1024,7 +1024,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
-  test('after staff have given a chat back to the AI attendant, they aren’t called to its old messages again', async () => {
+  test('staff aren’t called to a customer’s old messages after they have given the chat back to the AI attendant', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     whatsapp.write(phone, { text: 'Obrigada!' });

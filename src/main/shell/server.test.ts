@@ -149,7 +149,7 @@ test('a handler in the back end receives null if the user cancels the file dialo
   expect(await page.evaluate('received')).toEqual([null]);
 });
 
-test('if the browser opens no file dialog, because the user hasn’t clicked, the request fails', async () => {
+test('an error tells the user to click again if the browser doesn’t open the file dialog', async () => {
   const untouched = await (await openPage(shell.url)).createCDPSession();
   const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
   const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });

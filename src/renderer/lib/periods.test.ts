@@ -14,6 +14,6 @@ test.each([
 test.each([
   ['2026-03-01', -1, '2026-02-28'],
   ['2018-11-03', 1, '2018-11-04'], // in Brazil, this day began at 01:00, because the clocks changed
-])('dayAfter("%s", %i) returns "%s"', (day, days, expected) => {
+])('dayAfter counts calendar days, even if the clocks change: "%s" plus %i is "%s"', (day, days, expected) => {
   expect(dayAfter(day, days)).toBe(expected);
 });

@@ -74,7 +74,7 @@ async function loadDisputes(): Promise<void> {
   await store().fetchDisputes();
 }
 
-test('the disputes of iFood and 99Food are listed and counted together', async () => {
+test('the disputes of iFood and 99Food are merged into one list, and their counts are added up', async () => {
   await loadDisputes();
   expect(store().disputes.map(({ id }) => id)).toEqual([2, 1, 3]);
   expect(store()).toMatchObject({ pendingDisputesCount: 2, resolvedUnreadCount: 1 });

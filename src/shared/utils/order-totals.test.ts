@@ -22,7 +22,7 @@ test("the customer of a marketplace's order must pay the marketplace's total, mi
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), { ...charges, discount: 5 })).toBe(40.99);
 });
 
-test('the customer of a counter sale must pay the goods and the delivery fee', () => {
+test('the price of a counter order is the sum of its goods and fees, not its stored total', () => {
   expect(amountDue(goodsAmount({ ...charges, subtotal: 45, total: 45.99, source: 'counter' }), charges)).toBe(55);
 });
 

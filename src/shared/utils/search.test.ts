@@ -31,7 +31,7 @@ test('a phone number keeps its 55 if that is the area code, not the country code
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
 });
 
-test('a landline number and a foreign number get no ninth digit, unlike a Brazilian mobile number', () => {
+test('landline and foreign numbers don’t get the extra 9 of Brazilian mobile numbers', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });

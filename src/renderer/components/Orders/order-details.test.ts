@@ -92,7 +92,7 @@ test("the bill of a marketplace order is the order's total without the delivery 
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });
 
-test("the bill of a counter order doesn't include its delivery fee", () => {
+test('the bill of a counter order is based on its subtotal, not on its total', () => {
   const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount).toBe(50);
 });

@@ -120,7 +120,7 @@ test('choosing "Pagar na Entrega" changes neither the payment nor the status of 
 });
 
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
-  'after a refused %s request, the dialog stays open, and the order and the board are reloaded',
+  'the order and the order board are reloaded after a refused %s request',
   async (refuses) => {
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
     const shown = { ...order };

@@ -20,14 +20,16 @@ test.each([
 const customer = { name: 'Ana Lima' };
 
 test.each([
-  [{ source: 'ifood', customer, externalCustomerName: 'Ana L.' }, 'ANA L.'],
-  [{ source: 'ifood', customer }, 'CLIENTE'],
-  [{ customer }, 'ANA LIMA'],
-  [{ orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
-  [{ orderType: 'table' }, 'MESA'],
-])('the card of an order with %o shows the name "%s"', (fields, name) =>
-  expect(cardCustomerName(order(fields))).toBe(name),
-);
+  [
+    'the one that iFood sent, not the stored one',
+    { source: 'ifood', customer, externalCustomerName: 'Ana L.' },
+    'ANA L.',
+  ],
+  ['"CLIENTE" if iFood sent none', { source: 'ifood', customer }, 'CLIENTE'],
+  ['the stored one for a counter order', { customer }, 'ANA LIMA'],
+  ['the waiter’s for a table order', { orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
+  ['"MESA" for a table order without a name', { orderType: 'table' }, 'MESA'],
+])('the name on an order’s card is %s', (_case, fields, name) => expect(cardCustomerName(order(fields))).toBe(name));
 
 test.each<[Partial<HistoryFilters>, string, number[]]>([
   [{}, "all of today's orders", [120, 112, 13, 12]],

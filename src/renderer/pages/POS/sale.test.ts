@@ -21,13 +21,10 @@ test.each([
   ['other notes make a new line', { notes: 'sem cebola' }, [1, 2]],
   ['more of an extra makes a new line', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
   ['another product makes a new line', { productId: 2 }, [1, 2]],
-])(
-  'a product that is added to the cart gets its own line unless an equal one exists: %s',
-  (_what, changes, quantities) => {
-    const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
-    expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
-  },
-);
+])('equal products with the same extras and notes share one line in the cart: %s', (_what, changes, quantities) => {
+  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+});
 
 test('the cart uses the current menu prices, but keeps the prices of extras and of products not on the menu', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
@@ -53,16 +50,13 @@ test.each([
 const customer = (addresses: string) => ({ id: 3, name: 'Maria', addresses }) as Customer;
 
 test.each([
-  ['the default one', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
-  ['the first one without a default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
+  ['the default address', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
+  ['the first address if none is the default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
   ['an address that an older version stored as plain text', 'Rua das Flores, 12', 'Rua das Flores, 12'],
   ['null for a customer without an address', '[]', null],
-])(
-  'a delivery order stores one of the customer’s addresses, or null if there is none: %s',
-  (_what, addresses, snapshot) => {
-    expect(addressSnapshot(customer(addresses))).toBe(snapshot);
-  },
-);
+])('the address of a delivery order is taken from its customer: %s', (_what, addresses, snapshot) => {
+  expect(addressSnapshot(customer(addresses))).toBe(snapshot);
+});
 
 const sale: Sale = {
   ...startSale(new URLSearchParams('type=delivery')),

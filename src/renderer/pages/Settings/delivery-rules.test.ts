@@ -15,7 +15,7 @@ test('if no delivery rules are stored, the default rules contain the restaurantâ
   });
 });
 
-test('reading the stored delivery rules keeps their unknown fields and adds no default fees', () => {
+test('stored delivery rules keep all their fields, and a missing fee is read as 0', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { archiveName, cardFileName } from './table-cards';
 
-test('the name of the ZIP file with the table cards contains only letters, digits and underscores', () => {
+test('the ZIP file of table cards is named after the size of the cards and the restaurant', () => {
   expect(archiveName('Pão & Café', '15x10')).toBe('qrcodes_mesas_10x15cm_p_o___caf_.zip');
   expect(archiveName('', '6x6')).toBe('qrcodes_mesas_6x6cm_zarnfood.zip');
 });

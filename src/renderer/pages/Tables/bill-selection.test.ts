@@ -20,13 +20,13 @@ const orderOf = (...lines: object[]) =>
 
 test.each([
   // The last number says into how many parts staff have divided a unit on this screen.
-  ['one of three thirds is selected', 1, 0.3333, 3, 1, 3, 3],
-  ['both unpaid thirds are selected', 0.6667, 0.6667, 2, 2, 3, undefined],
-  ['the unpaid half is selected', 0.5, 0.5, 1, 1, 2, undefined], // after two quarters were paid
-  ['two of three unpaid quarters are selected', 0.75, 0.5, 3, 2, 4, undefined],
-  ['one of four halves is selected', 2, 0.5, 4, 1, 2, 2],
+  ['one of three thirds', 1, 0.3333, 3, 1, 3, 3],
+  ['both unpaid thirds', 0.6667, 0.6667, 2, 2, 3, undefined],
+  ['the unpaid half', 0.5, 0.5, 1, 1, 2, undefined], // after two quarters were paid
+  ['two of three unpaid quarters', 0.75, 0.5, 3, 2, 4, undefined],
+  ['one of four halves', 2, 0.5, 4, 1, 2, 2],
 ])(
-  'the bill shows a divided dish in equal parts: %s',
+  'the bill shows how many parts of a divided dish are selected: %s',
   (_case, remaining, chosen, remainingParts, selectedParts, totalParts, divided) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('if 0.6 of a dish is unpaid, the plus and minus buttons select all of it or nothing', () => {
+test('an unpaid 0.6 of a dish can only be selected as a whole', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -63,7 +63,7 @@ test('the service fee is calculated after the discount has been subtracted', () 
   expect(totalsOf([thirdOfDish], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
 });
 
-test('the part of a discount that a payment doesn’t use reduces what the table still owes', () => {
+test('a discount that is higher than one guest’s payment also lowers the rest of the bill', () => {
   // This payment uses 10 of the discount of 50. The rest of it covers the 20 that are left.
   const charges = { serviceFeePercent: 10, discount: 50, billDiscount: 50 };
   expect(totalsOf([thirdOfDish], charges)).toMatchObject({ due: 0, left: 0 });
@@ -90,12 +90,9 @@ test.each([2, 3, 5, 7, 20])('%d guests who share a bill equally pay exactly its 
   expect(unpaid).toEqual([]);
 });
 
-test.each([2, 3, 5, 7, 20])(
-  'if %d guests share a bill, each guest pays the part of a dish that the screen shows',
-  (people) => {
-    for (const item of payInShares(people).shares.flat()) {
-      const { isSplit, selectedParts, totalParts } = fractionsOf(item);
-      expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
-    }
-  },
-);
+test.each([2, 3, 5, 7, 20])('the screen shows which part of a dish each of %d guests pays', (people) => {
+  for (const item of payInShares(people).shares.flat()) {
+    const { isSplit, selectedParts, totalParts } = fractionsOf(item);
+    expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
+  }
+});

@@ -8,7 +8,7 @@ test('saving a product sends only what staff have typed, not the cost that its r
   expect(saved).toEqual({ name: 'Pizza' });
 });
 
-test('the first error is found anywhere in the form, such as in an option of a group', () => {
+test('firstError returns the path and the message of a form’s first validation error', () => {
   const name = { type: 'too_small', message: 'Nome obrigatório' };
   expect(firstError({ extraGroups: [undefined, { items: [undefined, { name }] }] })).toEqual({
     path: 'extraGroups.1.items.1.name',
