@@ -15,7 +15,7 @@ for (const folder of [process.cwd(), appFolder]) {
 try {
   const { claimDataFolder } = await import('./shell/instance');
   if (await claimDataFolder()) {
-    // Comes before everything that opens the database. An interrupted restore may have left no database file, and then
+    // Must run before the database is opened. After an interrupted restore, the database file may be missing, and
     // opening it would create an empty one.
     await (await import('./db/restore')).finishInterruptedRestore();
     const { start } = await import('./startup');

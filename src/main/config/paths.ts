@@ -16,7 +16,7 @@ export const userDataFolder = resolve(process.env.ZARNFOOD_DATA || join(systemAp
 try {
   mkdirSync(userDataFolder, { recursive: true });
 } catch {
-  // Ignored here: the first code that writes to the folder reports what is wrong.
+  // Not an error yet: the first code that writes to the folder reports the problem.
 }
 
 export const tempFolder = tmpdir();

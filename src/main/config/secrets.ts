@@ -7,14 +7,14 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from './paths';
 
 interface Secrets {
-  /** Signs the session tokens of users and waiters. */
+  /** Signs the session tokens of staff. */
   jwtSecret: string;
   /**
    * The key that encrypts stored passwords and tokens is made from this salt and the computer's id. If the salt
    * changes, they can't be decrypted any more.
    */
   encryptionSalt: string;
-  /** Takes the place of the computer's id in that key if the id can't be read. It must not change, either. */
+  /** Used instead of the computer's id if that can't be read. It must never change, either. */
   encryptionFallback: string;
 }
 
@@ -40,9 +40,8 @@ function readOwn(): Secrets | undefined {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
-    // If the file is damaged (a `SyntaxError`), new secrets are made. Then everybody must sign in again, and stored
-    // passwords and tokens can't be decrypted any more. After any other error, the file may be intact: the start fails,
-    // so that the file isn't overwritten.
+    // A `SyntaxError` means that the file is damaged: new secrets are made. After any other error, the file may be
+    // intact, so the start fails, and the file isn't overwritten.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

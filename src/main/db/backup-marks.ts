@@ -20,8 +20,8 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * This value of the column `numbers` means that the mark came with a restored backup. The rows of that backup have kept
- * their ids.
+ * This value of the column `numbers` means: a restore has joined the rows of the marked backup with another computer's
+ * rows, and the backup's rows have kept their ids.
  */
 const JOINED = '{}';
 
@@ -34,7 +34,10 @@ const MISSING_ROWS = `
   UNION ALL
   SELECT * FROM (SELECT id, sent_at FROM backup.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
 
-/** Stores a new random mark, which will then be in the next backup, too. Call it right before each backup. */
+/**
+ * Stores a random mark in the database. The next backup contains it, too, and is recognised by it when it is restored.
+ * Call this right before each backup.
+ */
 export function addBackupMark(database: Database.Database): void {
   database.exec('INSERT INTO backup_marks (mark) VALUES (hex(randomblob(8)))');
 }
@@ -48,15 +51,15 @@ export function addBackupMark(database: Database.Database): void {
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  // A backup without a mark is empty, so it has no ids that could differ.
+  // Only an empty backup has no mark. It has no rows whose ids could differ.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Backups from old versions of the program have no random mark, but the date when the restaurant was created. All
-  // backups of a restaurant may share this date, also those of several computers, so the rows are compared as well.
+  // In backups from earlier versions, the mark is the date when the restaurant was created. Backups of two computers
+  // may have the same date, so the rows are compared, too.
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
@@ -64,13 +67,12 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * This computer's database (`original`) and the other computer's backup (`backup`) may both contain the rows of an
- * earlier backup. These rows must not be copied again. Returns, for each such earlier backup, how to get from their ids
- * in `original` to their ids in `backup`.
+ * Finds earlier backups whose rows are both in this computer's database (`original`) and in the backup that is being
+ * restored (`backup`). For each of them, returns the difference between the rows' ids in the two databases.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // `original.numbers` leads to the ids that the rows had in the earlier backup. The WHERE clause selects the earlier
-  // backups whose rows still have these ids in `backup`.
+  // `original.numbers` is the difference between the rows' ids in `original` and in the earlier backup. The WHERE
+  // clause selects the earlier backups whose rows have the same ids in `backup`.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -83,13 +85,13 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Updates the marks in `backup`, which now contains the rows of two computers. This computer's rows have got new ids
- * (`offsets`).
+ * Updates the table `backup_marks` in `backup`, which now contains the rows of two computers. This computer's rows have
+ * got new ids (`offsets`).
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // The other computer's marks: its rows have kept their ids.
+  // The other computer's rows have kept their ids.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // Add this computer's marks, each with the offsets from the new ids to the ids in the marked backup.
+  // Each mark of this computer is stored with the difference between the new ids and the ids in the marked backup.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(

@@ -30,7 +30,7 @@ function openDatabase(): Database.Database {
     database.pragma('foreign_keys = ON');
     return database;
   } catch (error) {
-    database.close(); // or else Windows couldn't replace the damaged file by a backup
+    database.close(); // Windows can't replace a damaged database file while it is open
     throw error;
   }
 }

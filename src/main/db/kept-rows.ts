@@ -1,8 +1,9 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * The rows that `since-backup.ts` copies from this computer's database (`present`) to the backup that is being restored
- * (`backup`). In both, the same id must mean the same row: if it doesn't, `renumbering.ts` changes the ids first.
+ * These SQL statements copy rows from this computer's database (`present`) to the backup that is being restored
+ * (`backup`). In both databases, the same id must mean the same row. If the ids differ, `renumbering.ts` changes them
+ * first.
  */
 
 /**
@@ -50,9 +51,9 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * The dishes come from the backup, but their links to the items at iFood and 99Food stay as they are now. The present
- * menu is stored in the setting `undone_menu`. After the restore, it is compared with the restored menu, and the
- * marketplaces are sent the differences.
+ * After the restore, the dishes are those of the backup, but they stay linked to the same items at iFood and 99Food as
+ * before. The setting `undone_menu` holds the menu from before the restore. It is compared with the restored menu, and
+ * the marketplaces are sent the differences.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -114,8 +115,8 @@ export const COPY_PHONES = `
 `;
 
 /**
- * Run this after chats or orders were copied. It copies their customers, too, if the backup lacks them. If the backup
- * has a customer with the same phone under another id, the chats or orders are assigned to that customer.
+ * Copies the customers of the chats or orders that were copied before. If the backup already has a customer with the
+ * same phone, the chats or orders are assigned to that customer.
  */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
@@ -156,10 +157,7 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/**
- * Copies the present database's backup marks, so that its earlier backups are still recognised as its own after the
- * restore.
- */
+/** Copies the list of this computer's earlier backups, so that they are still recognised after the restore. */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
@@ -212,8 +210,8 @@ const copyOrders = (condition: string): string => `
 
 /**
  * Copies open orders from marketplaces, the web menu and WhatsApp that the backup lacks, because no platform sends an
- * order twice. Orders that were open in the backup get their present status. Sales at the counter and at tables are
- * undone.
+ * order twice. Orders that were open in the backup get their present status. Sales at the counter and at tables aren't
+ * copied.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
@@ -222,11 +220,11 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
 /**
- * For a backup with another computer's sales: keeps all sales of this computer, because their money is in the drawer,
- * and its open bills are still to be paid.
+ * Used when the sales of two computers are joined. Copies all sales of this computer, because their money is in the
+ * drawer, and its open bills are still to be paid.
  *
- * Both computers may have received the same order, each at its own time. `renumbering.ts` gives both rows the same id,
- * but their dates differ. If the order is delivered or cancelled in the backup, the backup's row stays.
+ * Both computers may have received the same order, for example from iFood. If it is already delivered or cancelled in
+ * the backup, the backup's row stays.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

@@ -46,8 +46,8 @@ function apply(database: Database, { tag, when }: Journal['entries'][number], st
 }
 
 /**
- * Runs one statement. If it adds a column that exists already, the migration goes on: an old version of the program may
- * have been killed in the middle of this migration, after it had added the column.
+ * Runs one statement. A column that exists already isn't an error: an old version of the program may have been killed
+ * in the middle of this migration, after it had added the column.
  */
 function runStatement(database: Database, statement: string): void {
   try {

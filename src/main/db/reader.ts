@@ -8,8 +8,8 @@ import { databaseFile } from './database-file';
 
 /**
  * The code of a worker thread that runs queries. It opens the database file for each query and closes it again, because
- * a restore may replace the file in between. The code can load packages, but not the program's own modules, because the
- * build joins these to one file.
+ * a restore may replace the file in between. The code can't import the program's own modules, because the build joins
+ * them to one file.
  */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');
@@ -64,7 +64,7 @@ function startThread(): Worker {
   worker.on('message', ({ id, rows, failure }: Answer) => {
     const query = pendingQueries.get(id);
     pendingQueries.delete(id);
-    // An idle thread must not keep the program from ending.
+    // Otherwise, the idle thread would keep the program running when it should end.
     if (pendingQueries.size === 0) worker.unref();
     if (failure) query?.reject(new Database.SqliteError(failure.message, failure.code));
     else query?.resolve({ rows });

@@ -29,11 +29,11 @@ const DATE_COLUMNS = {
 };
 
 /**
- * Makes copies of this computer's rows under new ids, and calls `copyToBackup`, which finds them in `present`. Both
+ * Fills the database `present` with copies of this computer's rows under new ids, and then calls `copyToBackup`. Both
  * happen in one transaction, so the backup gets all rows or none.
  * @param file This computer's database.
- * @param offsets Given for an earlier backup of this computer, if this computer's rows have got new ids since. They
- * then get back the ids from the backup. Undefined for another computer's backup.
+ * @param offsets How the ids must change, if the backup was made on this computer. Undefined for another computer's
+ * backup: the rows then get ids that are free in it.
  */
 export function copyUnderNewIds(
   connection: Database.Database,
@@ -114,7 +114,10 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
-  /** Copies rows to `present`. Unmatched rows get a free id. A reference to a row that has no new id becomes NULL. */
+  /**
+   * Copies rows to `present`. Rows that the backup lacks get a free id. A reference to a row without a new id becomes
+   * NULL.
+   */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]
       ? difference(offsets[table])
@@ -172,8 +175,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isOwn('orders'));
   copyRows('ai_sessions');
-  // `copyRows` only updates declared foreign keys. These two references aren't declared as such, so they get their new
-  // ids by these statements.
+  // `copyRows` only updates the columns that are declared as foreign keys. These two columns aren't.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions

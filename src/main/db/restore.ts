@@ -29,7 +29,7 @@ export async function prepareIncoming(file: string): Promise<void> {
     const database = new Database(file, { fileMustExist: true });
     try {
       // Throws if the file isn't a database of ZarnFood. This comes before the migrations, because they would create
-      // our tables in any SQLite file.
+      // ZarnFood's tables in any SQLite file.
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);

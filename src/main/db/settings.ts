@@ -15,7 +15,7 @@ import { db, sqlite } from './connection';
 
 let selectValue: Statement<[string], string> | undefined;
 
-/** Returns the stored value, or the default if there is none, or if it is invalid. */
+/** Returns the stored value. If it is missing or invalid, returns the default. */
 export function readSetting<Key extends SettingKey>(key: Key): Settings[Key] {
   const raw = readRawSetting(key);
   const { schema, byDefault, isPlainText } = SETTINGS[key];
@@ -43,7 +43,7 @@ export function writeSetting<Key extends SettingKey>(key: Key, value: SettingInp
   writeRawSetting(key, SETTINGS[key].isPlainText ? String(value) : JSON.stringify(value));
 }
 
-/** Writes a setting that a request names. Throws if there is no such key, or if the value doesn't fit. */
+/** Writes a setting whose key comes from a request. Throws if the key is unknown or the value invalid. */
 export function writeRequestedSetting(key: string, value: unknown): void {
   if (!isSettingKey(key) || !SETTINGS[key].schema.safeParse(value).success) {
     throw new Refusal(`Configuração inválida: ${key}`);

@@ -34,8 +34,8 @@ import { copyUnderNewIds } from './renumbering';
  */
 
 /**
- * If the present database can't be read, nobody knows which ids it has used since the backup. Then this many ids are
- * skipped in each table, so that new rows don't get the same ones.
+ * If this computer's database is damaged, it is unknown which ids it has used since the backup. New rows then skip this
+ * many ids, so that none of them is used twice.
  */
 const SKIPPED_IDS = 1000;
 
@@ -64,8 +64,8 @@ export function noteRestore(backup: Database.Database): void {
 }
 
 /**
- * Copies to the backup what a restore must not undo. Call it when the present database is closed, and before the backup
- * takes its place.
+ * Copies rows that a restore must not undo to the backup, such as open orders from iFood. Call it when the present
+ * database is closed, and before the backup takes its place.
  * @param file The present database. The unpacked backup lies beside it.
  */
 export function keepAcrossRestore(file: string): void {

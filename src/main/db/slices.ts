@@ -16,7 +16,7 @@ export async function slicesOf(
   condition: SQL | undefined,
   order: 'oldest' | 'newest',
 ): Promise<SQL[]> {
-  // Each slice's ids come as one JSON text: many thousands of single rows would hold up the main thread.
+  // The ids of a slice come as one JSON text, because many thousands of single rows would block the main thread.
   const place = sql`row_number() OVER (ORDER BY ${order === 'newest' ? desc(table.id) : table.id})`;
   const numbered = reader
     .select({ id: table.id, slice: sql`CAST((${place} - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice') })

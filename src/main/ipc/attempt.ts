@@ -5,8 +5,8 @@ import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
 /**
- * The response to a request: `success: true` with the action's data, or `success: false` with an error text. An action
- * that needs more than a text for its refusal can return an object with `success: false` itself.
+ * The response to a request: `success: true` with the action's data, or `success: false` with an error text. To return
+ * more than a text, an action can itself return an object with `success: false`.
  */
 type Answer<D extends Data> =
   | Failure

@@ -12,7 +12,8 @@ export interface Caller {
 }
 
 /**
- * The name to store with a change: the signed-in user's. `given`, from the request, only counts if nobody is signed in.
+ * Returns the name to store with a change: the signed-in user's name, or the name from the request (`given`) if nobody
+ * is signed in.
  */
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;

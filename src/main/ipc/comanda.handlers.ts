@@ -12,7 +12,7 @@ export function registerComandaHandlers(): void {
   handle(
     IpcChannel.COMANDA_STOP,
     () => attempt(MODULE, 'Failed to stop Comanda', () => waiterService.switchOff()),
-    // Not for the network: the request stops the very server that would have to send the response.
+    // Only for this computer's own windows: the request stops the server that answers requests from the network.
     'window',
   );
   handle(IpcChannel.COMANDA_GET_CONFIG, () => waiterService.getConfig());

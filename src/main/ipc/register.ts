@@ -29,7 +29,7 @@ export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, a
   channels.set(channel, { answer, access });
 }
 
-/** Call this before `handle` to replace a channel's handler. Without it, `handle` throws if the channel has one. */
+/** Call this before `handle` to replace a channel's handler, because `handle` throws if the channel already has one. */
 export function removeHandler(channel: ChannelName): void {
   channels.delete(channel);
 }

@@ -18,7 +18,7 @@ export function registerZarnZapHandlers(): void {
     attempt(MODULE, 'Erro ao iniciar o WhatsApp', () => zarnZapService.connect()),
   );
 
-  // The token has no use in the back end. But without one, the screens show that WhatsApp isn't running.
+  // The back end doesn't use the token. The screens need one, because without it they show that WhatsApp isn't running.
   handle(IpcChannel.ZARNZAP_GET_TOKEN, () => ({ success: true, token: 'native' }) as const);
   handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
     attempt(MODULE, 'Erro ao salvar token', () => zarnZapService.saveToken(token)),

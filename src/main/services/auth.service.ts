@@ -92,9 +92,10 @@ export class AuthService {
       // chosen menu is in place, however long that takes.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    const hasNewEmail = Boolean(unsent?.formerEmail); // the cloud doesn't know the new e-mail yet
-    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword; // the cloud still accepts it
-    // The password is wrong on this computer. The cloud isn't asked, because it doesn't know the account's change yet.
+    const hasNewEmail = Boolean(unsent?.formerEmail);
+    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
+    // The password is wrong on this computer. The cloud isn't asked, because it still has the account's old e-mail or
+    // password.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
@@ -167,8 +168,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // After an HTTP error with a response in JSON, staff see the error. Without JSON, the computer is offline, or a
-    // hotspot has sent an HTML page: the account is then created on this computer alone.
+    // If the cloud answers with an error, staff see that error. If it can't be reached, the account is created only on
+    // this computer.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);

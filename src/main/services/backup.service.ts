@@ -29,8 +29,8 @@ import { notificationsService } from './notification.service';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /**
- * The newest backups are never deleted, however old they are: while the computer's clock is wrong, all of them may look
- * years old.
+ * This many of the newest backups are never deleted. While the computer's clock is wrong, all backups may look years
+ * old.
  */
 const ALWAYS_KEPT = 10;
 const RETRY_MS = 60 * 60 * 1000;
@@ -151,8 +151,8 @@ export class BackupService {
   }
 
   /**
-   * Makes a backup of the present data and closes the database. If staff have restored the wrong backup, today's orders
-   * are in this one.
+   * Makes a backup of the present data and closes the database. Staff can restore this backup if they have chosen the
+   * wrong one.
    */
   private async backUpPresentData(): Promise<void> {
     try {

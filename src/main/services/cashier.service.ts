@@ -38,8 +38,8 @@ import { printerService } from './printer.service';
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
 /**
- * The cash register. It works in sessions, of which one at a time can be open. When a session is closed, the cashier
- * counts the money, and a manager confirms the sums afterwards.
+ * The cash register. It works in sessions, and only one session can be open at a time. When a session is closed, the
+ * cashier counts the money, and a manager confirms the sums afterwards.
  */
 export class CashierService {
   readonly getSessionTotals = getSessionTotals;
@@ -120,7 +120,7 @@ export class CashierService {
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
       const returned = Math.min(amount ?? Infinity, amountToCollect(order));
-      // Without an open session, no session's sums change: the next one begins with the cash that is left.
+      // Without an open session, nothing is recorded. The next session begins with the cash that is then in the drawer.
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',

@@ -30,7 +30,10 @@ export class CloudAccountService {
     writeSetting('license_data', record);
   }
 
-  /** Returns the token for requests to the central server on behalf of the account. */
+  /**
+   * Returns the web menu's address and the account's two ids. The address ends with `slug`, the readable id. If there
+   * is no slug, it ends with `userId`. Without a cloud account, all three are null.
+   */
   getAiToken(): string | undefined {
     return this.getStoreData()?.token || undefined;
   }
@@ -55,7 +58,8 @@ export class CloudAccountService {
   }
 
   /**
-   * Signs in again to get the account's menu with its pictures, as it was uploaded last: no other request returns them.
+   * Signs in again to get the menu that was last uploaded, with its pictures. Only the response to a sign-in contains
+   * them.
    */
   async fetchMenu(): Promise<SignInReply> {
     const saved = this.getAiToken() ? savedSignIn.read() : undefined;

@@ -33,8 +33,8 @@ const PAUSE_MS = 2000;
  */
 const MOST_QUESTIONS = 3;
 /**
- * After this time a failed request isn't retried any more. Staff are called instead, so that the customer gets an
- * answer.
+ * After this time, a failed request to the AI model isn't retried any more. Staff are called instead, so that the
+ * customer gets an answer.
  */
 const RETRIED_FOR_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
@@ -143,7 +143,7 @@ export class AiService {
 
 interface Answer {
   text: string;
-  /** The status of the chat after the reply: 'transferred' if the AI attendant has handed it over. */
+  /** The status of the chat after the reply: 'transferred' if the AI attendant has handed it over to staff. */
   status: ConversationStatus;
 }
 
@@ -185,8 +185,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // After a power cut, the same messages are answered again, although their order may have been placed already. If that
-  // order can't be changed any more, the customer is told so, and no second order is placed.
+  // After a power cut, the AI attendant answers the same messages again. If it had already placed their order, and the
+  // order can't be changed any more, it tells the customer so instead of placing a second one.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

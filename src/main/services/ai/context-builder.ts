@@ -102,15 +102,15 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * Stands before a message that came while the AI attendant was off and that nobody has opened in ZarnFood. Staff may
- * have answered it on the restaurant's phone, so the AI model must ask before it orders anything from it.
+ * This text is put before a message that came while the AI attendant was off, if staff haven't read it in ZarnFood.
+ * They may have answered it on the restaurant's phone, so the AI model must ask before it orders anything from it.
  */
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
 
 /**
- * Reads the last messages of the chat. Messages that the AI model must answer are left out: it gets them separately, as
- * its question. Messages that staff have read but not answered are left out, too, because staff take care of them.
+ * Reads the chat's latest messages. It skips the messages that the AI model must answer now, because the model gets
+ * them separately. It also skips messages that staff have read but not answered, because staff take care of them.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));

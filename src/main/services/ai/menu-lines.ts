@@ -5,8 +5,8 @@ import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
 /**
- * Returns an order line with the names and prices of the current menu, because those from the AI model may be wrong,
- * and those in an old cart out of date. Undefined if the dish was deleted.
+ * Returns an order line with the names and prices of the current menu. Prices from the AI model may be wrong, and
+ * prices in an old cart may be out of date. Undefined if the dish was deleted.
  */
 export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
@@ -17,7 +17,7 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
     // A dish may have several options with the same name and different prices: a combo's first drink is free, the
     // second isn't. If one of them has the chosen option's price, that price is right.
     if (prices.includes(price)) return price;
-    // Usually, only one option has this name. With several, nobody knows which one was meant.
+    // If several options have this name, it is unknown which one was meant. The last one's price is used.
     return prices.at(-1) ?? price;
   };
   return {

@@ -132,7 +132,7 @@ export function placeOrChangeOrder(
     const { orderId } = orderService.createOrder({ order: { ...order, status: 'new' }, items });
     return { draft: { ...draft, orderId } };
   }
-  // `order` has no discount and no service fee, so those that staff have set stay.
+  // `order` contains no discount and no service fee, so the stored order keeps those that staff have set.
   orderService.updateOrderFull(current.id, { order, items });
   const changes = changesOf(current, orderService.getOrder(current.id)!);
   if (changes.length > 0 && current.status !== 'new') tellStaffOfChange(current.id, changes);

@@ -8,8 +8,8 @@ import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /**
- * What the model is told. The central server defines this format: the names of the fields, their order, and how each
- * value is written.
+ * The data that the AI model gets. The central server defines this format: the names of the fields, their order, and
+ * how each value is written.
  */
 export interface ContextData {
   aiBotName: string;

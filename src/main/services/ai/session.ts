@@ -130,8 +130,8 @@ export function markGreeted(conversationId: number): void {
 }
 
 /**
- * Throws if the AI attendant has already placed an order from the chat's cart. Staff see the same cart, and would sell
- * the same dishes again.
+ * Throws if the AI attendant has already placed an order from the chat's cart. Otherwise staff, who see the same cart,
+ * could order the same dishes again.
  */
 export function refuseIfOrdered(conversationId: number): void {
   const taken = findSession(conversationId)?.state.orderData?.orderId;
@@ -185,7 +185,8 @@ const announceSession = (conversationId: number): void =>
 const readCart = (given: unknown): NewOrderLine[] => lines.catch([]).parse(given);
 
 /**
- * Earlier versions of the program stored the order's fields beside `greeted`, and not in `orderData`. Both are read.
+ * Earlier versions of the program stored the order's fields beside `greeted`, and not in `orderData`. Both forms are
+ * read.
  */
 function readState(given: unknown): BotState {
   if (!isRecord(given)) return {};

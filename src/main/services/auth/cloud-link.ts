@@ -57,13 +57,13 @@ function connectAccount(reply: SignInReply): void {
 
 const hasMenu = (): boolean => db.select({ id: categories.id }).from(categories).limit(1).get() !== undefined;
 
-/** True if the account has a menu. One that can't be read counts, too: it may still be repaired. */
+/** True if the account has a menu. An unreadable menu counts, too, because it may still be repaired. */
 const carriesMenu = ({ digitalMenuConfig, digitalMenuCategories: menu }: SignInReply): boolean =>
   Boolean(digitalMenuConfig && menu) && !(Array.isArray(menu) && menu.length === 0);
 
 /**
- * Returns the account's record without the menu, which has its own tables. The record is read for each request to the
- * cloud, so it should be small.
+ * Returns the account's data without the menu. The menu is stored in its own tables, and the account's data should be
+ * small, because they are read for each request to the cloud.
  */
 function accountOf(reply: SignInReply): CloudAccount {
   const account: CloudAccount = { ...reply };

@@ -9,8 +9,8 @@ import { loggerService } from '../logger.service';
 const callerAddress = new AsyncLocalStorage<string>();
 
 /**
- * Runs the handler (`answer`) of a request from the network. If the handler is sent a wrong PIN or password, that
- * counts as a mistake of the sender's IP address. All other mistakes count for the window on this computer.
+ * Runs the handler (`answer`) of a request from the network. A wrong PIN or password in that request counts as a
+ * mistake of the sender's IP address, not of the window on this computer.
  */
 export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
   callerAddress.run(address, answer);
@@ -36,15 +36,15 @@ const MOST_AT_ONCE = 3;
  */
 interface Caller {
   mayTryAt: number;
-  /** When all mistakes are forgotten. Each new one adds 5 minutes. */
+  /** The time when all mistakes are forgotten. Each new mistake adds 5 minutes. */
   forgottenAt: number;
   checksAtOnce: number;
 }
 
 /**
  * Slows down the guessing of PINs and passwords: after several wrong ones, each further check from the same address
- * must wait longer. A right one doesn't reset this. Otherwise, a waiter could enter their own PIN between guesses at
- * the manager's.
+ * must wait longer. A right PIN doesn't end this, because a waiter could enter their own PIN between guesses at the
+ * manager's.
  */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();

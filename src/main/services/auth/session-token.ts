@@ -36,7 +36,7 @@ export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_E
 export const SHIFT = '24h';
 const HALF_A_SHIFT_S = 12 * 60 * 60;
 
-/** Returns a new token if this valid one belongs to a team member and is at least 12 hours old, otherwise undefined. */
+/** Returns a new token for a team member whose token is at least 12 hours old. Undefined for all others. */
 export async function renewShift(token: string, { id, name, role, email }: SessionUser): Promise<string | undefined> {
   const { exp = 0 } = decodeJwt(token);
   if (email || exp - Date.now() / 1000 > HALF_A_SHIFT_S) return undefined;
@@ -61,8 +61,8 @@ export async function validateToken(token: string, options?: { evenExpired: bool
 }
 
 /**
- * Finds the person that a token belongs to. `user` is undefined if they no longer work at the restaurant, or have
- * another e-mail, password or PIN since. Throws if the token has expired or is forged.
+ * Finds the person that a token belongs to. `user` is undefined if they no longer work at the restaurant, or if their
+ * e-mail, password or PIN has changed. Throws if the token is forged or too old.
  */
 async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;

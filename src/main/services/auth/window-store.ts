@@ -10,8 +10,8 @@ export const windowStore = {
   set: (key: string, value: unknown): void => store.set(key, value),
 
   /**
-   * Deletes a value. Deleting the session means signing out: then the saved credentials go, too, or the next start
-   * would sign the user in again.
+   * Deletes a value. Deleting the session means signing out. The saved credentials are then deleted, too, because the
+   * next start would sign the user in again with them.
    */
   delete(key: string): void {
     store.delete(key);

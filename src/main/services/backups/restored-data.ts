@@ -28,13 +28,12 @@ export function settleRestoredData(): void {
 }
 
 /**
- * iFood, 99Food and the web menu still show the menu from before the restore (`undone`). Queues what differs from it in
- * the restored menu.
+ * iFood, 99Food and the web menu still show the menu from before the restore (`undone`). Queues the differences between
+ * that menu and the restored one.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // `undone` is missing if the backup is another computer's, or if the replaced database was damaged. It is then
-  // unknown what has changed since the backup, so our menu gets its prices and sold-out dishes from iFood's and
-  // 99Food's menus.
+  // `undone` is missing after a restore of another computer's backup, for example. It is then unknown what has changed
+  // since the backup, so our menu gets its prices and sold-out dishes from iFood's and 99Food's menus.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
