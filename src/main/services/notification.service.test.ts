@@ -33,7 +33,7 @@ test.each([
   ['desktop notices off', { system: false }, undefined, 'new_order_counter'],
   ['new orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
 ])(
-  'a new order shows a notice and plays a sound if the settings allow it, and always reaches the screens: %s',
+  'a new order always reaches the order board, but its desktop notice and its sound can be switched off: %s',
   async (...row) => {
     const [, config, shown, sound] = row;
     await save(config);
@@ -82,6 +82,11 @@ test('a kind of notice that is missing in the stored settings is off', () => {
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
   notificationsService.notifyUpdateAvailable('1.1.0');
+  expect(announced).toEqual([]);
+});
+
+test('staff get no notice about birthdays on a day without any', () => {
+  const announced = recordAnnouncements();
   notificationsService.notifyBirthdaysToday(0);
   expect(announced).toEqual([]);
 });

@@ -97,7 +97,7 @@ describe('creating an order', () => {
     expect(announced).toEqual([]);
   });
 
-  test('an order from WhatsApp opens a closed register, and staff are notified', () => {
+  test('an order from WhatsApp opens the closed register, and staff are notified that the register was opened', () => {
     const announced = recordAnnouncements();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { source: 'whatsapp' }));
@@ -409,16 +409,19 @@ describe('paying an order', () => {
       {},
       { paymentMethod: 'dinheiro + crédito visa' },
     ],
-  ] as const)('paying an order stores the right payment method and total: %s', (_case, fields, payment, expected) => {
-    const id = store(fields);
-    orderService.payOrder({ id, ...payment });
-    expect(storedOrder(id)).toMatchObject({
-      paymentMethod: 'cash',
-      paymentStatus: 'paid',
-      status: 'new',
-      ...expected,
-    });
-  });
+  ] as const)(
+    'paying an order marks it as paid and stores its payment method and total: %s',
+    (_case, fields, payment, expected) => {
+      const id = store(fields);
+      orderService.payOrder({ id, ...payment });
+      expect(storedOrder(id)).toMatchObject({
+        paymentMethod: 'cash',
+        paymentStatus: 'paid',
+        status: 'new',
+        ...expected,
+      });
+    },
+  );
 
   test('a payment is refused if the total on the screen is outdated', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
@@ -551,13 +554,22 @@ describe("an order from a waiter's phone", () => {
   });
 });
 
-test("replacing an order's lines returns the stock of the old lines and takes that of the new ones", () => {
+test('the stock is corrected when an order’s lines are replaced, and when the order is cancelled', () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));
 
   orderService.updateOrderFull(orderId, { order: {}, items: [line(soda, 2)] });
   expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 8]);
+  orderService.cancelOrder(orderId, 'engano');
+  expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
+});
+
+test('if new lines for an order are refused, the order and the stock stay unchanged', () => {
+  const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
+  const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
+  const { orderId } = orderService.createOrder(counterSale([line(soda, 2)], { status: 'confirmed' }));
+
   expect(() =>
     orderService.updateOrderFull(orderId, {
       order: { discount: 1 },
@@ -569,9 +581,7 @@ test("replacing an order's lines returns the stock of the old lines and takes th
   expect(() => orderService.updateOrderFull(orderId, { order: {}, items: [line(soda, 11)] })).toThrow('Disponível: 10');
   expect(storedLines()).toMatchObject([{ productName: 'Soda', quantity: 2 }]);
   expect(storedOrder(orderId).total).toBe(80);
-
-  orderService.cancelOrder(orderId, 'engano');
-  expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
+  expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 8]);
 });
 
 test('a sale that is sent twice with the same request id creates one order', () => {
@@ -601,7 +611,7 @@ describe('listing orders', () => {
       .values({ source: 'counter', ...fields })
       .run();
 
-  test('orders are sorted and filtered by time, even if their dates are stored in different formats', () => {
+  test('orders are sorted, filtered and split into pages by time, even if their dates are stored in different formats', () => {
     store({ createdAt: '2026-12-25 18:30:00' });
     store({ createdAt: '2026-12-25T18:00:00.000Z' }); // compared as text, this would be the newest
     store({ createdAt: '2026-12-25 19:00:00' });

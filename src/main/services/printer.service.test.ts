@@ -210,7 +210,7 @@ test("an iFood receipt shows iFood's order number and amounts, and who pays for 
   `);
 });
 
-test('the kitchen ticket prints on the kitchen printer if there are two printers, in the width of its paper', async () => {
+test('if there are two printers, the kitchen ticket prints only on the kitchen printer', async () => {
   writeSetting('printer_kitchen_config', { width: 58, linesToSkip: 0 });
   const order = storeOrder({
     source: '99food',
@@ -270,7 +270,7 @@ test.each([
   ['delivery', 'muitas', 1],
   ['pickup', 3, 1],
 ] as const)(
-  'only a delivery order’s receipt can be printed more than once: a %s order with the setting "%s copies" prints %d',
+  'the number of printed receipts can be set only for delivery orders: a %s order with the setting "%s" prints %d',
   async (orderType, copies, expected) => {
     writeSetting('global_delivery_print_copies', copies);
     await printers.printOrder(storeOrder({ orderType }), 'full');
@@ -465,7 +465,7 @@ test("one guest's bill lists only the chosen items, and the service fee can be l
   expect(withoutFee).toMatch(/TOTAL SELECAO: +R\$ 50.00/);
 });
 
-test('the closing report prints all its sections if the settings ask for them', async () => {
+test('the report on a closed cash session shows its sales, withdrawals, counted money and differences', async () => {
   const session = {
     id: 8,
     openedBy: 'Ana Conceição',

@@ -194,7 +194,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
   });
 
-  test('suggested products become one draft order for each preferred supplier', () => {
+  test('suggested products are ordered from their preferred suppliers, and products without one are left out', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
     supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });
@@ -244,9 +244,14 @@ test('suppliers are listed with the number of their products', () => {
 test('deactivated suppliers are listed only on request', () => {
   const [market] = [addSupplier('Atacado'), addSupplier('Sítio')];
   supplierService.delete(market);
-  const active = supplierService.list({ activeOnly: 0 as never, page: 0, limit: 0 });
-  expect(active).toMatchObject({ total: 1, page: 1, limit: 50 });
+  expect(supplierService.list().total).toBe(1);
   expect(supplierService.list({ activeOnly: false }).total).toBe(2);
+});
+
+test('if a request for the list of suppliers has invalid filters, the default filters apply', () => {
+  supplierService.delete(addSupplier('Atacado'));
+  const active = supplierService.list({ activeOnly: 0 as never, page: 0, limit: 0 });
+  expect(active).toMatchObject({ total: 0, page: 1, limit: 50 });
 });
 
 describe('invoices', () => {
@@ -298,7 +303,7 @@ describe('invoices', () => {
     expect(db.select().from(products).all()).toEqual([]);
   });
 
-  test('importing an invoice creates a purchase order and the new products', () => {
+  test('importing an invoice creates a purchase order and the products that staff marked as new', () => {
     const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
     const { parsed, matches } = readInvoice();
     const order = purchaseService.createFromNFe(parsed.xmlString, matches);
@@ -444,7 +449,7 @@ describe('invoices', () => {
     expect(matched(line('11', '789300'))).toEqual([stocked]);
   });
 
-  test('an invoice doesn’t change the price that a newer invoice has set, even if its goods arrive later', () => {
+  test('a product’s purchase price comes from the newest invoice, even if the goods of an older one arrive later', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     let number = 0;
@@ -528,7 +533,7 @@ describe('invoices', () => {
     ['Un.', 'un'],
     ['un', 'UNID'],
   ])(
-    'an invoice’s line in %s sets the price of a product that is counted in %s, but a line in boxes doesn’t',
+    'an invoice’s line sets a product’s purchase price only if it has the product’s unit: %s means the same as %s',
     (unit, stockUnit) => {
       const productId = addProduct('Cerveja', { stockUnit });
       const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };

@@ -125,6 +125,9 @@ describe('stock movements', () => {
     expect(db.select().from(stockMovements).all()).toMatchObject([
       { type: 'adjustment_out', quantity: -0.2, adjustmentCategory: 'perda', reason: 'Estragou', createdBy: 'Ana' },
     ]);
+  });
+
+  test('the stock of an unknown product can’t be adjusted', () => {
     expect(() => stockService.manualAdjust({ productId: 999, newQty: 1 })).toThrow('Produto não encontrado');
   });
 
@@ -269,7 +272,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
-  test('when the stock of an ingredient changes, the cost of the dish is calculated again from its recipe', () => {
+  test('when an ingredient’s stock changes, the dish’s cost is updated with the ingredient’s current cost', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -527,10 +530,14 @@ describe('stock counts', () => {
     },
   );
 
+  test('a second stock count can’t begin while the first one is open', () => {
+    begin();
+    expect(begin).toThrow('Já existe uma sessão de contagem ativa: "Junho"');
+  });
+
   test('a stock count can be approved only by a manager, only after it was finished, and only once', () => {
     const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
     const count = begin();
-    expect(begin).toThrow('Já existe uma sessão de contagem ativa: "Junho"');
     expect(() => stockService.approveStockCount(count, ana)).toThrow('Apenas sessões concluídas');
     stockService.submitStockCount(
       count,

@@ -457,7 +457,7 @@ describe('orders of the attendant', () => {
     ).toContain('kitchen');
   });
 
-  test('if a combo includes one free drink, the AI attendant charges the price of the second drink only', async () => {
+  test('if a combo includes one drink, the AI attendant adds the price of a second drink to the combo’s price', async () => {
     const { id: productId } = restaurant.addProduct({ name: 'Combo', price: 40 });
     const drinks = [0, 5].map((price) => ({ name: 'Guaraná', price }));
     const extraGroups = drinks.map((drink) => ({ name: 'Bebida', items: [drink] }));

@@ -41,10 +41,17 @@ test('print jobs come out complete, once each and in the right order', async () 
   await vi.waitFor(() => expect(device.paper.length - before).toBe(300_000));
   expect(jobsOn(device.paper.slice(before))).toBe('ABC');
   await printer.disconnect();
-  await expect(printer.print(longJob('D'))).rejects.toThrow('nao conectada');
 });
 
-test("unplugging the printer's cable fails the waiting jobs; after it is plugged in, the next job prints again", async () => {
+test('a print job is refused after the printer was disconnected', async () => {
+  await device.plugIn();
+  const printer = newPrinter();
+  await printer.connect(address);
+  await printer.disconnect();
+  await expect(printer.print(longJob('A'))).rejects.toThrow('nao conectada');
+});
+
+test('print jobs fail when the printer is unplugged, and new jobs print after it is plugged in again', async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter();
   await printer.connect(address);

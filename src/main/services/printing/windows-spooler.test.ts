@@ -63,8 +63,11 @@ test.each([
   await expect(link.send(Buffer.from('A'))).rejects.toThrow(message);
 });
 
-test('connecting to a printer fails if Windows does not know the printer, or if the program does not run on Windows', async () => {
+test('connecting to a printer that Windows doesn’t know fails', async () => {
   await expect(windows(() => '\r\n').spooler.open('Bar')).rejects.toThrow('nao encontrada');
+});
+
+test('on Linux, no Windows printers are listed, and connecting to one fails', async () => {
   const elsewhere = new WindowsSpooler('linux', async () => 'Bar');
   await expect(elsewhere.open('Bar')).rejects.toThrow('nao encontrada');
   expect(await elsewhere.listPrinters()).toEqual([]);
@@ -84,10 +87,13 @@ test.each([
 test.each([
   ['"Balcão"', false],
   ['null', true], // staff may be installing a printer right now
-])('Windows is asked for its printers again only if it had none: %s', async (answer, isAskedAgain) => {
-  const { spooler, runs } = windows(() => answer);
-  await spooler.listPrinters();
-  const asked = runs.length;
-  await spooler.listPrinters();
-  expect(runs.length > asked).toBe(isAskedAgain);
-});
+])(
+  'Windows is asked for its printers again only if its first answer named none (first answer: %s, asked again: %s)',
+  async (answer, isAskedAgain) => {
+    const { spooler, runs } = windows(() => answer);
+    await spooler.listPrinters();
+    const asked = runs.length;
+    await spooler.listPrinters();
+    expect(runs.length > asked).toBe(isAskedAgain);
+  },
+);

@@ -67,11 +67,17 @@ test('a table’s dishes count in the ABC curve when they are ordered, and not a
   expect(await stockService.calculateABCCurve()).toMatchObject({ totalRevenue: 10 });
 });
 
-test('products that are running out are counted on the stock dashboard and suggested for purchase', async () => {
+/** Meat is below its minimum, salt is out of stock, and there is enough soda. The pizza has no stock control. */
+function stockUp() {
   const meat = stocked('Carne', 4, { minStockThreshold: 5, productType: 'ingredient' });
   const salt = stocked('Sal', -1);
   const soda = stocked('Refrigerante', 10, { minStockThreshold: 2 });
   addProduct({ name: 'Pizza', stockQuantity: 50 });
+  return { meat, salt, soda };
+}
+
+test('the stock dashboard shows how many products are running out, and the cost of this month’s purchases', async () => {
+  stockUp();
   db.insert(purchaseOrders)
     .values([
       { status: 'received', totalCost: 80, receivedAt: new Date().toISOString() },
@@ -87,7 +93,10 @@ test('products that are running out are counted on the stock dashboard and sugge
     cmv: 0,
     monthlyPurchases: 80,
   });
+});
 
+test('purchases can be suggested by minimum stock or by sales', async () => {
+  const { meat, salt, soda } = stockUp();
   const supplier = supplierService.create({ name: 'Açougue' });
   const link = { supplierId: supplier.id, productId: meat.id, data: { isPreferred: true, unitCost: 30 } };
   supplierService.linkProduct(link);
@@ -120,7 +129,7 @@ test('products and suppliers are sorted by name, regardless of case and accents'
   expect(supplierService.list({ limit: 1 }).suppliers).toMatchObject([{ name: 'Água' }]);
 });
 
-test('stock movements are listed page by page, newest first', async () => {
+test('stock movements are listed page by page, newest first, and can be filtered by product and type', async () => {
   const [meat, soda] = [stocked('Carne', 0), stocked('Refrigerante', 0)];
   for (let quantity = 1; quantity <= 5; quantity++) {
     for (const { id } of [meat, soda]) stockService.adjustStock({ productId: id, quantity, type: 'adjustment_in' });

@@ -41,7 +41,7 @@ test.each<[SyncEntityType, number, (typeof integrations.$inferInsert)[], string[
   ['extraGroup', 5, [ifoodPaired, ninefoodOff], ['digital_menu product 2', 'ifood product 2', 'ninefood extraGroup 5']],
   ['extraGroup', 99, [ifoodPaired, ninefoodOff], ['ninefood extraGroup 99']],
 ])(
-  'a menu change is queued only for the web menu and marketplaces that have been paired: %s %i, marketplaces %j',
+  'a menu change is queued for a marketplace only if that marketplace has been paired: %s %i, marketplaces %j, queue %j',
   (entityType, id, connected, expected) => {
     if (connected.length > 0) db.insert(integrations).values(connected).run();
     enqueueSync(entityType, id, 'upsert');

@@ -297,7 +297,7 @@ test('if iFood can’t be reached, a new dish and a changed price are sent again
   expect(onSale()).toEqual(['Calabresa 50', 'Margherita 80']);
 });
 
-test('reading 99Food’s menu changes no price at iFood, and no price that is still to be sent to 99Food', async () => {
+test('reading 99Food’s menu overwrites neither iFood’s prices nor a new 99Food price that is waiting to be sent', async () => {
   const id = add('Margherita');
   menuService.updateProduct({ id, ninefoodPrice: 58 });
   await after(5);
@@ -521,7 +521,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('a refused menu isn’t uploaded again when staff switch a dish while 99Food still processes an older menu', async () => {
+  test('a menu that 99Food refuses is uploaded only once, even if staff pause a dish meanwhile', async () => {
     const margherita = add('Margherita');
     for (let number = 1; number <= 19; number++) addCategory(`Categoria ${number}`);
     await after(5);
@@ -635,7 +635,7 @@ test('if a dish and its option are back on sale at iFood, downloading iFood’s 
   expect(states()).toEqual([1, 1]);
 });
 
-test('after an old backup is restored, the marketplaces’ prices and sold-out dishes are copied into our menu, but only once', async () => {
+test('after an old backup is restored, the marketplaces’ prices and sold-out dishes are copied into our menu', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];
@@ -857,7 +857,7 @@ test('a category that staff have just switched off stays off when a download bri
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('pairing with iFood changes a dish on iFood’s menu only if it is sold out or has an iFood price in ZarnFood', async () => {
+test('pairing changes a dish on iFood’s menu only if our menu marks it as sold out or has an iFood price for it', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -1085,7 +1085,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   });
 });
 
-test('a new dish that may be the same as one at iFood isn’t sent until it has a name of its own', async () => {
+test('if two of our dishes have the name of one dish at iFood, the new one isn’t sent until it is renamed', async () => {
   const id = add('Calabresa');
   await after(5);
   const twin = add('Calabresa');

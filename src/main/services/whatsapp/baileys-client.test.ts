@@ -138,6 +138,9 @@ test.each([
 test.each([
   [{ remoteJid: '1@lid', remoteJidAlt: '5511987654321@s.whatsapp.net' }, '5511987654321@s.whatsapp.net'],
   [{ remoteJid: '1@lid' }, '5511900000000@s.whatsapp.net'],
-])('the sender’s phone number is found even if WhatsApp hides it in the sender’s address: %j', async (key, address) => {
-  expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
-});
+])(
+  'the sender’s phone number is found even if the sender’s WhatsApp address doesn’t contain it: %j',
+  async (key, address) => {
+    expect(await read({ conversation: 'Oi' }, key)).toMatchObject({ address });
+  },
+);
