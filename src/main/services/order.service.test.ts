@@ -521,7 +521,7 @@ describe("an order from a waiter's phone", () => {
   const addWaiter = (name: string, pin: string) => db.insert(waiters).values({ name, pin }).returning().get().id;
   const phoneOf = (waiterId: number) => ({ isOnNetwork: true, waiterId });
 
-  test('the phone can’t choose the order’s waiter, cash session or date', () => {
+  test('a waiter’s phone can’t choose the waiter, cash session or date of an order', () => {
     const [ana, rui] = [addWaiter('Ana', '1'), addWaiter('Rui', '2')];
     const claims = { source: 'ifood', waiterId: rui, cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
     const stored = storedOrder(orderService.createOrder(counterSale([pizzas()], claims), phoneOf(ana)).orderId);
@@ -529,7 +529,7 @@ describe("an order from a waiter's phone", () => {
     expect(stored.createdAt).not.toMatch(/^2020/);
   });
 
-  test("the order gets the menu's prices, whatever the phone sends", () => {
+  test('an order from a waiter’s phone gets the menu’s prices, whatever prices the phone sends', () => {
     const { orderId } = orderService.createOrder(counterSale([pizzas()]), phoneOf(addWaiter('Ana', '1')));
     expect(storedOrder(orderId).total).toBe(86);
   });
@@ -541,7 +541,7 @@ describe("an order from a waiter's phone", () => {
     expect(storedOrder(orderId).source).toBe('whatsapp');
   });
 
-  test('a sale is refused if the phone still shows an old price, because the customer has agreed to another total', () => {
+  test('an order is refused if the waiter’s phone still shows an old price', () => {
     const sale = { ...counterSale([pizzas()]), billTotal: 6.02 };
     expect(() => orderService.finalizeSale(sale, phoneOf(addWaiter('Ana', '1')))).toThrow('86,00');
     expect(storedLines()).toEqual([]);

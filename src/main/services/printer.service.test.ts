@@ -398,7 +398,7 @@ test('a receipt leaves out returned items', async () => {
   expect(paper).not.toMatch(/Guarana/);
 });
 
-test('if a part was paid online, the receipt only asks for the rest', async () => {
+test('if part of an order was paid online, its receipt asks only for the rest', async () => {
   const order = storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending' });
   await printers.printOrder({ ...order, paidOnline: 80, changeFor: 50 }, 'full');
   expect((await papers())[0]).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);

@@ -219,7 +219,7 @@ test('a new preferred supplier of a product replaces the former one', () => {
   expect(supplierService.get(farm).products).toMatchObject([{ isPreferred: true }]);
 });
 
-test('a new price for a supplier’s product leaves the other conditions unchanged', () => {
+test('a new price for a supplier’s product changes neither its minimum order nor its delivery time', () => {
   const productId = addProduct('Arroz');
   const supplierId = addSupplier('Sítio');
   const conditions = { isPreferred: true, minOrderQuantity: 5, leadTimeDays: 2 };
