@@ -76,7 +76,7 @@ test('the migration of picture paths keeps the old file of a logo if a setting u
   expect(existsSync(photo)).toBe(true);
 });
 
-test("the absolute path of a chat's voice message becomes relative to the data folder", () => {
+test('the migration of picture paths also makes the absolute path of a voice message relative', () => {
   sqlite.exec(
     "INSERT INTO customers (id, phone) VALUES (1, '1'); INSERT INTO conversations (id, customer_id) VALUES (1, 1)",
   );
@@ -86,7 +86,7 @@ test("the absolute path of a chat's voice message becomes relative to the data f
   expect(db.select().from(messages).get()?.mediaPath).toBe(join('media', 'voice.ogg'));
 });
 
-test("if the pictures' new paths can't be stored, their old files stay", () => {
+test("the migration of picture paths keeps the old picture files if it can't store the new paths", () => {
   const file = keepFile('products/3.jpg');
   db.update(restaurants).set({ logoPath: 'media://products/3.jpg' }).run();
   sqlite.exec(

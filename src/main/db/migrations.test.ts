@@ -62,7 +62,7 @@ test('after a first start that failed halfway, the next starts create one restau
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's list of old and new ids if they are all the same", async () => {
+test("migration 0055 empties a backup's list of id changes if each new id equals the old one", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -533,7 +533,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test("if an old version's backup has orders that this computer lacks, restoring it keeps the orders of both", async () => {
+test("restoring a backup also keeps this computer's orders if the backup has an order that this computer lacks", async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

@@ -90,7 +90,7 @@ test('two customers can’t have the same phone number, even if it is written in
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
 });
 
-test('a customer with a mobile number is also found by the number without its ninth digit', () => {
+test('a customer is also found by their mobile number without the 9 after the area code', () => {
   const { id } = customerService.register({ phone: '5511980000119' });
   // WhatsApp's addresses of older mobile numbers lack the ninth digit.
   expect(customerService.findByPhone('551180000119')?.id).toBe(id);

@@ -155,7 +155,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('an item ordered on the web menu with the id of one dish and the name of another counts as the dish with that name', async () => {
+  test('if the id and the name of an item in a web order belong to different dishes, the name counts', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();

@@ -51,7 +51,7 @@ test.each([
   [new TypeError('quebrou'), { errorName: 'TypeError', errorMessage: 'Backup: Falhou - quebrou' }],
   ['sem espaço', { errorName: 'BackupError', errorMessage: 'Backup: Falhou - sem espaço', stackTrace: null }],
   [{ code: 5 }, { errorName: 'BackupError', errorMessage: 'Backup: Falhou' }],
-])('an error is logged and reported, whatever was thrown: %s', (error, report) => {
+])('an error is logged and reported to the central server: %s', (error, report) => {
   const [entry] = logged(() => loggerService.error('Backup', 'Falhou', error));
   expect(entry?.error).toEqual(
     error instanceof Error ? { name: error.name, message: error.message, stack: error.stack } : error,
@@ -59,7 +59,7 @@ test.each([
   expect(reports).toEqual([expect.objectContaining({ ...report, screen: 'Module:Backup' })]);
 });
 
-test('console output is also logged, with the secrets in printed objects replaced', () => {
+test('console output is logged without secrets, and console errors are also reported to the central server', () => {
   const title = 'x'.repeat(150);
   const [info, error] = logged(() => {
     console.log('[Main]', null, { token: 'abc' }, 7);

@@ -340,7 +340,7 @@ describe('the switches of the menu page', () => {
 });
 
 describe('a menu read from photos', () => {
-  test('a product read from a photo goes into its category, which is created if it doesn’t exist', () => {
+  test('when staff import a menu from photos, each product goes into its category, and missing categories are created', () => {
     menuService.importSave({
       items: [
         { categoryName: 'Pizzas', name: 'Napolitana', price: 52 },

@@ -47,7 +47,7 @@ test('the owner’s figures count each sale on its day in local time', async () 
   expect(snapshot!.historyPayments.map(({ date }) => date)).toEqual(['2026-03-10', '2026-03-10']);
 });
 
-test('the owner’s figures show today’s sales by dish, waiter and payment method', async () => {
+test('the owner’s figures summarize today’s orders and sales, and the occupied tables', async () => {
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({
     activeOrders: 2,

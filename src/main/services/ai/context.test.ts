@@ -51,7 +51,7 @@ Suco R$9.00 #2
   });
 });
 
-test('the AI model gets the chat’s last messages, without unanswered ones, status messages and repetitions', async () => {
+test('the chat history that the AI model gets with a new question has no status messages or repetitions, and long answers are cut', async () => {
   await openForSales();
   const customerId = db.insert(customers).values({ phone: '1', name: 'Bia' }).returning().get().id;
   const conversationId = db.insert(conversations).values({ customerId }).returning().get().id;

@@ -76,7 +76,7 @@ test.each([
   [{ status: 403, body: { error: 'Plano vencido' } }, 'Erro do servidor (403)', 'Plano vencido'],
   [{ status: 502, body: 'Bad gateway' }, 'Erro do servidor (502)', 'Erro do servidor (502)'],
 ])(
-  'if the central server answers %j, importing a menu and drawing a picture both fail with the reason',
+  'importing a menu and creating a dish’s picture with AI both fail with an error message if the central server answers %j',
   async (answer, menuError, pictureError) => {
     const { menu, pictures } = openAi(answer);
     await expect(menu.analyzeImages(photos)).rejects.toThrow(`Falha na análise das imagens: ${menuError}`);
@@ -92,7 +92,7 @@ test('two dishes with the same picture share one file', async () => {
   expect(readdirSync(join(userDataFolder, 'images/products'))).toHaveLength(1);
 });
 
-test('without a cloud account, importing a menu and drawing a picture fail without a request', async () => {
+test('importing a menu or creating a dish’s picture with AI is refused if there is no cloud account', async () => {
   const unreachable = new CentralServer({ baseUrl: 'http://central', fetch: () => Promise.reject(new Error('sent')) });
   const nobody = () => undefined;
   await expect(new MenuImportService(unreachable, nobody).analyzeImages(photos)).rejects.toThrow(

@@ -98,7 +98,7 @@ test.each([
   ['accept', 'cancelled'],
   ['deny', 'new'],
 ] as const)(
-  'the answer "%s" ends the alarm for a cancellation request, even if its dispute isn’t stored',
+  'after staff answer a cancellation request with "%s", the order is "%s" and no longer shows the request',
   async (action, status) => {
     db.update(orders).set({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' }).run();
     await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action });
@@ -121,7 +121,7 @@ test.each([
   expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
 });
 
-test('a message that staff add to a proposal is kept in the history, but not sent to iFood', async () => {
+test('when staff offer a refund instead of a cancellation, their message is stored in ZarnFood, but not sent to iFood', async () => {
   ask({ action: 'CANCELLATION' });
   const body = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } } as const;
   await answer({ action: 'alternative', payload: { alternativeId: '1', body, message: 'Sentimos muito.' } });

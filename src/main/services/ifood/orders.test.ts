@@ -255,7 +255,7 @@ test('for an order partly paid online, iFood owes that part and the register get
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
-test('if iFood refuses a cancellation, it is undone in ZarnFood, including the stock, but the order isn’t printed again', async () => {
+test('if iFood refuses to cancel an order, the order continues in ZarnFood, but isn’t printed again', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   writeSetting('global_auto_print_kitchen', true);
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -403,7 +403,7 @@ test.each([
   },
 );
 
-test('the board shows an order as "being confirmed" only until the first automatic confirmation has failed', () => {
+test('the board stops showing an order as "being confirmed" once an attempt to confirm it has failed', () => {
   db.insert(orders)
     .values([{ source: 'ifood' }, { source: 'ifood' }])
     .run();
@@ -458,7 +458,7 @@ test.each([
   ['DISPATCHED', 'confirmed'],
   ['CANCELLED', 'delivering'],
 ] as const)(
-  'if iFood refuses a status that the order no longer needs there, the result is "accepted": at iFood %s, sent "%s"',
+  'a status that iFood refuses counts as accepted if iFood already has it or a newer one: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
@@ -469,7 +469,7 @@ test.each([
   [undefined, 'confirmed'],
   ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'if iFood refuses a status that the order still needs there, the result is "refused": at iFood %s, sent "%s"',
+  'a status that iFood refuses counts as refused if iFood still has an older one: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

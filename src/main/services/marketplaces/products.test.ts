@@ -52,9 +52,6 @@ test.each<[string, Partial<SoldItem>, number | null]>([
   ['an ingredient isn’t found by its id', { code: '20' }, null],
   ['a product with an iFood item isn’t found by its id', { code: '5' }, null],
   ['by the name if no code fits', { code: '99', name: ' AÇAÍ ' }, 19],
-])(
-  'an item that was ordered at a marketplace is matched with the right product, or with none: %s',
-  (_rule, item, id) => {
-    expect(findProductId({ name: 'Outra coisa', ...item })).toBe(id);
-  },
-);
+])('an item ordered at a marketplace is matched with a product by id, code or name: %s', (_rule, item, id) => {
+  expect(findProductId({ name: 'Outra coisa', ...item })).toBe(id);
+});

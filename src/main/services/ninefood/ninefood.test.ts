@@ -429,7 +429,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
   });
 
-  test('if another computer fetches the store’s orders now, a reinstalled one pairs the store only on request', async () => {
+  test('a reinstalled computer takes over a 99Food store from another computer only when staff ask for it', async () => {
     await vi.waitFor(async () => {
       // Repeated, because requests of earlier pairings may still be running, and replace the other computer's mark.
       account.ninefoodKeeper = 'de outro';
@@ -451,7 +451,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('a store that is disconnected and paired again isn’t deleted from the central server afterwards', async () => {
+  test('the central server keeps a 99Food store that staff have disconnected and paired again', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -471,7 +471,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
   });
 
-  test('a store that staff have disconnected is paired again like a new one: with default settings and 99Food’s own menu', async () => {
+  test('a 99Food store that staff disconnect and pair again loses its settings, but keeps its menu at 99Food', async () => {
     const { catalog } = ninefoodService;
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();

@@ -133,25 +133,28 @@ describe('downloading', () => {
   });
 
   test.each([
-    ['downloaded', () => catalog.downloadCatalogFromIfood()],
-    ['matched with ours', () => catalog.autoMatchCatalog()],
-  ])('a dish isn’t linked to an iFood item of another name when iFood’s menu is %s', async (_how, bring) => {
-    const [pizzas] = peer.catalog.categories;
-    const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
-    pizzas!.items = listed.map((name, place) => ({
-      ...pizzas!.items[0]!,
-      id: `item ${name}`,
-      name,
-      externalCode: String(place + 1),
-    }));
-    peer.catalog.categories = [pizzas!];
-    addCategory('Pizzas');
-    const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
-    await bring();
-    expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
-      ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
-    );
-  });
+    ['when iFood’s menu is downloaded', () => catalog.downloadCatalogFromIfood()],
+    ['when the two menus are matched', () => catalog.autoMatchCatalog()],
+  ])(
+    'a dish isn’t linked to an iFood item of another name, even if the item’s code is the dish’s id: %s',
+    async (_how, bring) => {
+      const [pizzas] = peer.catalog.categories;
+      const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
+      pizzas!.items = listed.map((name, place) => ({
+        ...pizzas!.items[0]!,
+        id: `item ${name}`,
+        name,
+        externalCode: String(place + 1),
+      }));
+      peer.catalog.categories = [pizzas!];
+      addCategory('Pizzas');
+      const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
+      await bring();
+      expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
+        ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
+      );
+    },
+  );
 
   test('a dish’s own price for iFood stays when iFood’s menu is merged into ours, even if it equals the general price', async () => {
     addCategory('Pizzas');
@@ -561,7 +564,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toMatchObject([{ price: { value: 60 } }]);
   });
 
-  test('a dish whose stored item id is wrong updates the item that iFood already has for it', async () => {
+  test('when a dish with a wrong iFood item id is sent to iFood, the id is corrected and no second item is created', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const [item] = peer.catalog.items;
@@ -587,7 +590,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('an iFood item is taken off sale only if no dish belongs to it any more', async () => {
+  test('the iFood item of a deleted dish goes off sale only if no dish on our menu uses it', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -621,7 +624,7 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)(
-    'a dish costs R$ 50, and R$ 55 at iFood: the price adjustment %j results in %j, and iFood charges %d',
+    'adjusting either a dish’s general price or its own iFood price leaves the other one unchanged: %j',
     async (adjustment, prices, charged) => {
       expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
         success: true,
@@ -657,7 +660,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish that staff put off sale goes off sale at iFood at once', async () => {
+  test('a dish that staff take off sale goes off sale at iFood at once, and is sent again after all other changes', async () => {
     itemAt('Margherita').externalCode = 'PIZ-MAR';
     expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
     expect(states().Margherita).toBe('UNAVAILABLE');

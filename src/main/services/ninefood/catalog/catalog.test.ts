@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('if 99Food refuses to take a dish off sale while photos are uploaded, that is tried again after the next photo', async () => {
+  test('during a long photo upload, ZarnFood repeats a failed request to take a dish off sale at 99Food', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -281,7 +281,7 @@ describe('single changes', () => {
     expect(category).toMatchObject({ category_name: 'Sanduíches', status: 2 });
   });
 
-  test('if our menu was never uploaded, changing one dish uploads all of it, because our ids may mean other dishes at 99Food', async () => {
+  test('changing a dish uploads our whole menu to 99Food if the menu was never uploaded before', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });
     await catalog.updateItem(burger.id);
@@ -377,7 +377,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('once all dishes on 99Food’s menu are also on ours, changes to our menu are sent to 99Food without asking staff', async () => {
+  test('staff needn’t choose between 99Food’s menu and ours once ours has all of 99Food’s dishes', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
