@@ -31,11 +31,14 @@ const cloudAccount = new CloudAccountService(new CentralServer({ baseUrl: cloud.
 afterAll(() => cloud.close());
 beforeEach(() => freshDatabase());
 
-test('requests about the owner’s account and the stored session are only answered to windows, not to the network', () => {
+test('the owner’s account and session can be used only on this computer, not over the network', () => {
   const channels = ['auth:silentLogin', 'auth:registerAdmin', 'auth:updateProfile', 'auth:changePassword'];
   for (const channel of [...channels, 'store:get', 'store:set', 'store:delete']) {
     expect([channel, accessTo(channel)]).toEqual([channel, 'window']);
   }
+});
+
+test('staff can check over the network whether their session is still valid', () => {
   expect(accessTo('auth:validateToken')).toBe('staff');
 });
 

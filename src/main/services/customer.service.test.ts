@@ -23,10 +23,14 @@ test('registering a known phone number updates its customer and keeps their othe
   expect(customerService.register({ phone: '11', addresses: '[]' })).toMatchObject({ addresses: both });
 });
 
-test('with the option to keep names, registering a known phone number renames only a customer who has no name yet', () => {
+test('a customer without a name gets one when their phone number is registered again with a name', () => {
   const unnamed = customerService.register({ phone: '11', name: 'Cliente WhatsApp' });
   const named = customerService.register({ phone: '11', name: 'Bia' }, 'name');
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
+});
+
+test('with the option to keep names, a known phone number can’t be registered again under another name', () => {
+  const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
   expect(customerService.get(named.id)).toEqual(named);
@@ -152,18 +156,24 @@ test('a phone number that another customer has can’t be saved', () => {
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
 });
 
-test('a recount corrects a customer’s stored number of orders and spending', () => {
+test('a customer’s recalculated number of orders includes cancelled ones, but the amount spent doesn’t', () => {
   const { id } = customerService.register({ phone: '11' });
-  const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>
-    db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).returning().get().id;
+  const store = (total: number, status: 'delivered' | 'cancelled') =>
+    db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).run();
   store(0.1, 'delivered');
   store(0.2, 'delivered');
-  const latest = store(10, 'cancelled');
-  db.insert(orderItems).values({ orderId: latest, productName: 'Pizza', unitPrice: 10, subtotal: 10 }).run();
+  store(10, 'cancelled');
 
   expect(customerService.recalculateStats(id)).toEqual({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
-  expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
+});
+
+test('a customer’s orders are listed with their items, the latest order first', () => {
+  const { id: customerId } = customerService.register({ phone: '11' });
+  const order = { source: 'ifood', customerId, total: 10 } as const;
+  const [, latest] = db.insert(orders).values([order, order]).returning().all();
+  db.insert(orderItems).values({ orderId: latest!.id, productName: 'Pizza', unitPrice: 10, subtotal: 10 }).run();
+  expect(customerService.getOrders(customerId).map(({ items }) => items.length)).toEqual([1, 0]);
 });
 
 test('if a customer’s phone number is changed and changed back, they have their old chat again', () => {

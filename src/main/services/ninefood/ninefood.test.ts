@@ -205,15 +205,20 @@ describe('orders', () => {
     ]);
   });
 
-  test('a finished order that was paid online becomes one receivable, though several events report its end', async () => {
+  test('a delivered order that was paid online becomes exactly one receivable', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
-    const paid = place({ pay_type: 4 });
-    const cash = place({ pay_type: 2, fulfillment_mode: 0 });
-    for (const order of [paid, cash]) move(order, 'delivered');
+    move(place({ pay_type: 4 }), 'delivered');
     await ordersPolling.poll();
-    // The second order is paid in cash, so it isn't finished until the cash is in the register.
-    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']);
+    expect(stored()).toMatchObject([{ status: 'delivered' }]);
     expect(db.select().from(financialRecordItems).all()).toMatchObject([{ orderId: stored()[0]!.id }]);
+  });
+
+  test('a cash order that 99Food reports as delivered stays open, because its cash isn’t in the register yet', async () => {
+    ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
+    move(place({ pay_type: 2, fulfillment_mode: 0 }), 'delivered');
+    await ordersPolling.poll();
+    expect(stored()).toMatchObject([{ status: 'delivering' }]);
+    expect(db.select().from(financialRecordItems).all()).toEqual([]);
   });
 
   test.each([
@@ -260,7 +265,7 @@ describe('orders', () => {
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 
-  test('99Food is told that an order is confirmed, ready or cancelled, but not that it is being prepared', async () => {
+  test('99Food is told when an order is confirmed, ready or cancelled, but not when it is being prepared or on its way', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
       ninefoodService.updateOrderStatus(order.id, status);
@@ -268,7 +273,12 @@ describe('orders', () => {
     await tell('cancelled');
     expect(peer.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
-    expect(await tell('delivered')).toBe('unclear');
+  });
+
+  test('if 99Food refuses an order’s status, the result is "unclear", because 99Food may already have that status', async () => {
+    const order = place();
+    await ninefoodService.updateOrderStatus(order.id, 'cancelled');
+    expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('unclear');
   });
 });
 

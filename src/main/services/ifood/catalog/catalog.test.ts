@@ -646,13 +646,15 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('switching a category on or off also switches the dishes in it that are sold at iFood', async () => {
+  test('switching a category on or off in ZarnFood also switches its dishes at iFood, but a dish that isn’t offered there stays off', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
     expect(peer.catalog.categories[0]!.status).toBe('AVAILABLE');
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
+  });
 
+  test('a category that iFood refuses to switch off is off in ZarnFood, and is queued to be sent again', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -696,7 +698,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(2);
   });
 
-  test('a dish that changes while iFood is processing a batch is queued again', async () => {
+  test('a dish that changes while iFood is still taking it off sale is queued to be sent again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -710,9 +712,10 @@ describe('many products at once', () => {
     menuService.updateProduct({ id: margherita, available: true });
     db.delete(menuSyncQueue).run();
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
+  });
 
-    // Another dish is given the batch's code before iFood has processed it.
-    const another = catalog.adjustProductsStatus(off);
+  test('a dish is queued to be sent again if it gets the code of a dish that iFood is just taking off sale', async () => {
+    const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
     menuService.updateProduct({ id: calabresa, externalCode: String(margherita), integrationsAvailable: true });
@@ -721,14 +724,16 @@ describe('many products at once', () => {
     expect(waiting()).toEqual([`ifood product ${calabresa}`]);
   });
 
-  test('a dish or category that changes again while its older status is being sent to iFood is queued again', async () => {
+  test('if a dish is deleted while iFood is putting it on sale, the deletion is queued for iFood', async () => {
     const { externalCode } = stored(margherita);
     const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
     menuService.deleteProduct(margherita);
     db.delete(menuSyncQueue).run();
     await onSale;
     expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ action: 'delete', externalCode }]);
+  });
 
+  test('if a category is switched on again while iFood is switching it off, the category is queued to be sent again', async () => {
     const off = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     menuService.updateCategory({ id: 1, active: true });
     db.delete(menuSyncQueue).run();
