@@ -39,7 +39,7 @@ const NAMED_LINES = 5;
 
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
 
-/** Shows notices and plays sounds, as the user has set them. */
+/** Shows notices to staff and plays sounds, according to the settings. */
 export class NotificationsService {
   /**
    * Notices from before the first screen was open, for example that the last restore has failed. Undefined once a
@@ -55,7 +55,6 @@ export class NotificationsService {
     return this.getSettings();
   }
 
-  /** Reads the settings from the database. This is done for each notice, so that a change applies to the next one. */
   getSettings(): NotificationsConfig {
     return readSetting('notifications_config');
   }
@@ -184,7 +183,7 @@ export class NotificationsService {
     });
   }
 
-  /** Lists differences between our menu and a marketplace's that only staff can settle. */
+  /** Tells staff about a problem with the menu, for example that 99Food has refused it. */
   notifyOfMenu(title: string, lines: string[], marketplace?: string): void {
     const others = lines.length > NAMED_LINES ? [`E mais ${lines.length - NAMED_LINES}.`] : [];
     const message = [...lines.slice(0, NAMED_LINES), ...others].join(' ');

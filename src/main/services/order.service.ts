@@ -22,7 +22,7 @@ import { updateOrderFull } from './orders/rewrite';
 import { updateStatus } from './orders/status-changes';
 
 /**
- * Creates, changes and reads orders, for all other services. Called inside a transaction, it joins that transaction.
+ * Creates, changes and reads orders. If a method is called inside a transaction, it becomes part of that transaction.
  */
 export class OrderService {
   readonly listOrders = listOrders;

@@ -7,8 +7,8 @@ import type { OutletName } from './outlets';
 const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
- * Records whether an outlet can be reached. Only regular requests such as polling should call this: if a single other
- * request fails, that may be due to the request and not to an outage.
+ * Records whether an outlet can be reached. Call this after regular requests such as polling. If any other request
+ * fails, the request itself may be the cause.
  */
 export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   const waiting = unreachable.get(outlet);

@@ -14,11 +14,11 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 /**
- * The functions by which an outlet is told of events, such as an order's new status. An outlet leaves out the functions
- * that it doesn't need.
+ * The functions that other services call on an outlet, for example to send it an order's new status. An outlet leaves
+ * out the functions that it doesn't need.
  *
- * Outlets register themselves with `connectOutlet`. The services for orders and the menu import no outlet, so an outlet
- * can import these services without an import cycle.
+ * Outlets register themselves with `connectOutlet`. If the services for orders and the menu imported them, there would
+ * be an import cycle.
  */
 export interface Outlet {
   /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */

@@ -34,7 +34,6 @@ class PromotionsService {
 
 const withThem = (stored: object[], changes: object[]) => withEntries(recordsOf(stored), recordsOf(changes));
 
-/** Sorts the notices as the web menu shows them: the newest comes first. */
 const newestFirst = (notices: JsonRecord[]) =>
   notices.toSorted((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
 

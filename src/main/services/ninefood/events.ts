@@ -21,7 +21,7 @@ import { readNinefoodOrder } from './order-reader';
 export interface NineFoodEvent extends MarketplaceEvent {
   type: string;
   payload: JsonRecord;
-  /** The payload's fields, whether they were in its `data` or beside it. */
+  /** The details of the event. 99Food sends them in the payload itself or in its `data`. */
   fields: JsonRecord;
   /** When the event happened. An invalid date if the central server doesn't say. */
   createdAt: Date;
@@ -45,7 +45,7 @@ const REFUSED = 2;
 
 type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Effect | Promise<Effect>;
 
-/** Entries of a map that give several names the same meaning: 99Food has more than one name for the same event. */
+/** Creates one map entry for each name, all with the same meaning. 99Food has several names for the same event. */
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
 const FINAL_STATUSES = new Map<string, OrderStatus>([
@@ -71,8 +71,8 @@ const HANDLERS = new Map<string, Handler>([
 const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
 
 /**
- * Reads the events that the central server has kept for us. New orders come first: an event about an order may be
- * listed before the one that brings the order.
+ * Reads the events that the central server has kept for us. New orders are moved to the front, because other events
+ * about an order may be listed before it.
  */
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
@@ -164,7 +164,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // Since the upload, ZarnFood has assumed that 99Food has our menu. The match finds out which menu 99Food really has.
+  // 99Food has refused our menu and keeps its old one. The dishes of the old menu must now be matched with ours.
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

@@ -52,7 +52,6 @@ const ninefoodOrder = z.object({
     })
     .nullish()
     .catch(null),
-  /** An order without any item is refused: the rest of it would be useless. */
   order_items: nonEmptyListOf(item),
 });
 type NineFoodOrder = z.output<typeof ninefoodOrder>;

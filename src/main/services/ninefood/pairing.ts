@@ -106,8 +106,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `lostSettings` is only set if this store's pairing was lost and is now restored. Then 99Food still has our menu,
-    // and the two menus needn't be matched.
+    // `lostSettings` is set if this same store was paired before and its pairing was lost. 99Food then still has our
+    // menu, so the menus needn't be matched.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -137,7 +137,7 @@ function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
-/** Disconnects the store. Its copy at the central server is deleted as soon as the server can be reached. */
+/** Disconnects the store. Its data at the central server is deleted as soon as the server can be reached. */
 export function disconnect(): void {
   ordersPolling.stop();
   if (!ninefood.get()) return;
@@ -169,7 +169,8 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // The central server renews the token of a restored store by its `appShopId`, if it has one.
+  // To renew the token of a restored store, the central server needs the `appShopId`. If the store has none, it needs
+  // the `shopId`.
   const merchantId = appShopId || shopId || null;
   replaceStore(
     copy,

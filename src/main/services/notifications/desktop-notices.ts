@@ -8,10 +8,10 @@ export interface DesktopNotice {
   silent: boolean;
 }
 
-/** For this long after a notice, further ones with the same title are collected. */
+/** After a notice is shown, further notices with the same title are collected for this long. */
 const COLLECTING_MS = 3000;
 
-/** By title: the notices that have been collected since the last one was shown. */
+/** The collected notices, by their title. */
 const collected = new Map<string, DesktopNotice[]>();
 
 /**

@@ -46,7 +46,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
  */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);
-  // The cart is emptied after a sale.
+  // A sale empties the cart. So if the cart has items, they haven't been sold yet.
   if (findSession(conversationId)?.cart.length !== 0) return;
   const ofThis = eq(orders.conversationId, conversationId);
   const sold = db.select({ id: orders.id }).from(orders).where(ofThis).orderBy(desc(orders.id)).limit(1).get();

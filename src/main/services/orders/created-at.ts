@@ -22,20 +22,18 @@ const MEAL_MS = 6 * 60 * 60_000;
  */
 const isFromEarlierMeal = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
-/**
- * True if an order is finished, or so old that it must be. A new message from its customer is then about a new order.
- */
+/** True if an order is finished or more than 6 hours old. The customer's next message is then about a new order. */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isFromEarlierMeal(order);
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
 /**
- * True if an order is so late that no paper and no message is useful any more. It must be more than 12 hours since the
- * order was created, since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
+ * True if an order's papers and messages aren't useful any more: more than 12 hours have passed since it was created,
+ * since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // `orderedAt` comes from this computer's clock, the delivery time from the marketplace. If the clock is a day ahead,
-  // a new order's delivery time alone would seem to be long past.
+  // All three times are checked in case this computer's clock is wrong. If it is a day ahead, the delivery time of a
+  // new order seems to be long past.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -53,8 +53,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // A WhatsApp order opens the register if it is closed, but a counter order is refused. Requests from phones could
-    // name any source, so they are always treated like counter orders.
+    // If the register is closed, a WhatsApp order opens it, but a counter order is refused. Orders from phones count as
+    // counter orders, whatever source they name.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

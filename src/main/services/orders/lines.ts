@@ -17,9 +17,7 @@ export function findMenuProducts(lines: NewOrderLine[]): MenuProducts {
   return menuProducts;
 }
 
-/**
- * Removes the ids of products that were deleted while they were in the cart. Such a line is still sold, by its name.
- */
+/** Removes a line's product id if the product was deleted in the meantime. The line is still sold under its name. */
 export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 

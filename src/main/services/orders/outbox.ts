@@ -24,8 +24,8 @@ export interface OutboxHandler {
    */
   queueOf: (entry: OutboxEntry) => string;
   /**
-   * The outlet that is called for this order, such as iFood. If the outlet can't be reached, the entry is retried as
-   * soon as it answers again.
+   * The service that is called for this order, such as iFood or WhatsApp. If it can't be reached, the entry is retried
+   * as soon as it answers again.
    */
   outletFor?: (order: Order) => OutletName;
   /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */
@@ -57,8 +57,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 /**
  * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
  *
- * `mayHaveBeenSent`: true if the marketplace may already have this status. The entry is then stored as one that was
- * started before (`startedAt`), so that a refusal of the repeated status doesn't count as a failure.
+ * `mayHaveBeenSent` is true if the marketplace may already have this status. If it then refuses the status, that
+ * doesn't count as a failure.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
@@ -165,7 +165,8 @@ function retryNow({ id }: OutboxEntry): void {
 }
 
 /**
- * When the program closes: waits for the entries that are being processed. After 3 seconds, no new ones are started.
+ * Called when the program closes. Waits for the entries that are being processed. After 3 seconds, no new ones are
+ * started.
  */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);

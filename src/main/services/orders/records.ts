@@ -23,8 +23,8 @@ export function getOrder(id: number): OrderDetails | null {
 }
 
 /**
- * The order that was created by an earlier request with the same id, if there is one. The caller may have sent the
- * request again because the first answer got lost.
+ * Finds the order that was created by an earlier request with the same id. A request is sent again if its answer got
+ * lost.
  */
 export const findRequest = (requestId: string | null | undefined): { id: number } | undefined =>
   requestId ? statements().findRequest.get({ requestId }) : undefined;
@@ -103,8 +103,7 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  // Find the orders whose confirmation is being sent to the marketplace and hasn't failed yet. If the marketplace has
-  // announced an order twice, the outbox holds two confirmations for it. `max` makes sure that neither has failed.
+  // Find the orders whose confirmation is being sent to the marketplace and hasn't failed yet.
   const confirming = db
     .select({ id: outbox.orderId })
     .from(outbox)
@@ -120,8 +119,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 }
 
 /**
- * The number and the total of today's orders. When guests pay part of a table's bill, the paid amount moves from the
- * table's orders to new rows of `orders`. These rows aren't counted as orders (`isBillPayment`).
+ * The number and the total of today's orders. If guests pay only a part of a table's bill, the payment is stored as
+ * another order (`isBillPayment`), which isn't counted.
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>

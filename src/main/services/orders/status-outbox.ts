@@ -16,7 +16,8 @@ const LONGEST_WAIT_MS = 10 * 60_000;
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
 /**
- * Queues the messages about a new status: to the outlet that the order came from (such as iFood), and to the customer.
+ * Queues the messages about an order's new status: one for the marketplace or web menu that the order came from, and
+ * one for the customer.
  */
 export function queueStatusMessages(
   order: Order,
@@ -30,8 +31,8 @@ export function queueStatusMessages(
 }
 
 /**
- * Removes queued statuses that needn't be sent to the outlet any more. `reached` is the status that the outlet itself
- * has reported, so it knows this status and all earlier ones.
+ * Removes queued statuses that the marketplace already knows. `reached` is the status that it has reported itself, so
+ * it knows this status and all earlier ones.
  */
 export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
   removeFromOutbox(
@@ -55,8 +56,7 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt: earlierAttemptAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // If an earlier attempt may have reached the outlet, an 'unclear' answer probably means that the outlet already has
-    // the status.
+    // If the status was sent before, the answer 'unclear' probably means that it has already arrived.
     if (answer === 'accepted' || (answer === 'unclear' && earlierAttemptAt)) return;
     markStarted(entry, earlierAttemptAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)

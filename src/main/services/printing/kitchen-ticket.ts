@@ -9,8 +9,8 @@ import { destinationOf } from './words';
 /** The ticket that tells the kitchen what to prepare. Its letters are tall, to be readable from the stove. */
 export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   title(`COZINHA #${order.id}`),
-  // The receipt of an iFood order shows only iFood's order number. With the same number on the ticket, staff can match
-  // the two when they pack the food.
+  // Print iFood's order number, too. The receipt of an iFood order shows only this number, and staff must match it with
+  // the ticket.
   title([destinationOf(order), stripAccents(platformNumber(order.notes))].filter(Boolean).join(' ')),
   ...scheduleOf(order),
   BLANK,
@@ -20,8 +20,8 @@ export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
 ];
 
 /**
- * The time for which the order is scheduled, if it is. The ticket prints as soon as the order is confirmed, perhaps a
- * day before it should be cooked.
+ * The line with the time of a scheduled order. The kitchen needs it, because the ticket may print a day before the food
+ * should be cooked.
  */
 const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
   orderTiming === 'SCHEDULED' && deliveryDateTime

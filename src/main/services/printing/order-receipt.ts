@@ -49,8 +49,8 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
 }
 
 /**
- * All items of an order, as if none were paid yet. Used if a table's guests have already paid every item: the receipt
- * would otherwise list none.
+ * Lists the items of an order whose items are all paid. Its receipt would otherwise be empty, because receipts list
+ * only unpaid items.
  */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(

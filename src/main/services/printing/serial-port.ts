@@ -24,11 +24,10 @@ export async function openSerialPort(
 ): Promise<PrinterLink> {
   const { SerialPort } = await import('serialport');
   const port = new SerialPort({ path: portPath, baudRate, autoOpen: false });
-  // Without this listener, an `error` event would end the program. The errors themselves are handled where the port is
-  // used.
+  // Without this listener, an `error` event would end the program.
   port.on('error', (error) => loggerService.warn('PrinterService', `Serial: ${error.message}`));
   await open(port);
-  // Read from the port, although printers send nothing: otherwise it wouldn't notice that its cable was unplugged.
+  // Keep reading from the port. Otherwise it wouldn't notice that its cable was unplugged.
   port.resume();
 
   return {
@@ -76,8 +75,8 @@ async function transmit(port: SerialPort, bytes: Uint8Array): Promise<void> {
   await new Promise<void>((resolve, reject) =>
     port.write(Buffer.from(bytes), (error) => (error ? reject(error) : resolve())),
   );
-  // Some drivers queue the bytes only a moment after `write` has returned. `drain` would find the port empty before
-  // that and resolve too early.
+  // Some drivers queue the bytes a moment after `write` has returned. Without this pause, `drain` would find an empty
+  // queue and resolve too early.
   await sleep(50);
   await new Promise<void>((resolve) => port.drain(() => resolve()));
 }

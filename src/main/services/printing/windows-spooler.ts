@@ -85,7 +85,7 @@ const PRINT_FAILURES: Record<string, string> = {
   5: 'A impressora parou no meio da impressão. Verifique o cabo e o papel.',
 };
 
-/** The exit codes after which certainly nothing has been printed. */
+/** The exit codes that mean that nothing was printed. */
 const NOTHING_CAME_OUT = new Set(['2', '3', '4']);
 
 /** Parts of the names of Windows printers that can't print a receipt, such as those that write a file. */

@@ -46,8 +46,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // Goods of an earlier import are already in the stock, so its order stays. Staff can only choose products for the
-    // lines that have none.
+    // This invoice was imported before, and some of its goods are already in the stock. So its order stays, and staff
+    // can only choose products for the lines that have none.
     if (earlier && unlinked) {
       const linked = unlinked.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -112,7 +112,7 @@ function findEarlier(
 }
 
 /**
- * Links a line that had no product to one. Its goods may count as received, but were never added to the stock. So they
+ * Sets the product of a line that had none. Without a product, the line's goods were never added to the stock, so they
  * must be received again.
  */
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {

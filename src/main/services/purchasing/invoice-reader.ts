@@ -14,7 +14,7 @@ export interface Invoice {
   items: NFeItem[];
 }
 
-/** In characters. It is ten times the largest invoice that the tax office accepts. */
+/** The longest invoice that is read, in characters. The tax office's own limit is a tenth of this. */
 const LARGEST_INVOICE = 5_000_000;
 
 /** An invoice with a larger quantity or amount is refused, because such a value can only be an error. */
@@ -67,8 +67,8 @@ function parse(xml: string): unknown {
 }
 
 /**
- * The invoice's key, which has 44 characters, or an empty text if the file has none. It stands in the tax office's
- * receipt, which not every file contains, and in the invoice's own id.
+ * Returns the invoice's key, which has 44 characters, or an empty text if the file has none. The key is in the tax
+ * office's receipt or, if the file contains no receipt, in the invoice's id.
  */
 function readKey(document: unknown, invoice: unknown): string {
   const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';
@@ -120,8 +120,7 @@ function readTotals(invoice: unknown, date: string): NFeFinancials {
 function readLine(line: unknown): NFeItem {
   const product = find(line, 'prod');
   const taxes = find(line, 'imposto');
-  // The values are in another element inside `ICMS`. Its name depends on the tax situation, but `numberOf` searches at
-  // any depth.
+  // The values are in an inner element of `ICMS`, whose name varies. `numberOf` finds them at any depth.
   const icms = find(taxes, 'ICMS');
   const ipi = find(taxes, 'IPI');
   return {

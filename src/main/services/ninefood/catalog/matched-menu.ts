@@ -76,8 +76,8 @@ export class MatchedMenu {
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
   /**
-   * Finds our category at 99Food by its id or its name. If neither fits, a category at 99Food is taken for ours if it
-   * only contains dishes of our category.
+   * Finds our category in 99Food's menu by its id, then by its name, then by its dishes. The dishes fit if all of them
+   * are in our category.
    */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
@@ -99,7 +99,8 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // Added groups are recognised by their ids. That only works if the menu was uploaded from ZarnFood.
+    // In a menu that was uploaded from ZarnFood, our groups have ids such as "MG_5". Groups with other ids were added
+    // by staff.
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
@@ -107,8 +108,8 @@ export class MatchedMenu {
   }
 
   /**
-   * The options that staff have added to one of our option groups on 99Food's own page. Fails if they can't be read:
-   * sending the group without them would delete them.
+   * Returns the options that staff have added to our option group on 99Food's own page. Throws if the group can't be
+   * read, because sending it without these options would delete them.
    */
   optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
@@ -119,8 +120,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Called before our menu is uploaded to 99Food. Returns it together with the dishes that staff have added on 99Food's
-   * own page, because the upload would otherwise delete them.
+   * Returns our menu together with the dishes that staff have added on 99Food's own page. Without them, the upload of
+   * our menu would delete these dishes.
    */
   extend(ourMenu: UploadedMenu) {
     const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
@@ -145,8 +146,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Puts items into the same categories as at 99Food. A category that ZarnFood doesn't have is added at its position in
-   * 99Food's menu.
+   * Puts the added dishes into the categories that they have at 99Food. A category that ZarnFood doesn't have is added
+   * at its position in 99Food's menu.
    */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);

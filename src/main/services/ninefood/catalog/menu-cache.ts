@@ -10,7 +10,10 @@ export class NinefoodMenuCache extends MenuCache<MatchedMenu> {
     super(async () => new MatchedMenu(await fetchReadableMenu()));
   }
 
-  /** Fails unless all of the menu can be read: a missing entry could be taken for one that 99Food doesn't have. */
+  /**
+   * Like `read`, but throws if a part of 99Food's menu can't be read. Dishes in that part would seem to be missing at
+   * 99Food.
+   */
   async readWhole(): Promise<MatchedMenu> {
     const menu = await this.read();
     if (menu.problem) throw menu.problem;

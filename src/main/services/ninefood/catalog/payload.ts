@@ -12,7 +12,7 @@ import type { MatchedMenu } from './matched-menu';
  * are sent along. Without it, they are replaced by what is in ZarnFood.
  */
 
-/** 99Food gets our own ids. The prefixes tell groups and options from dishes with the same id. */
+/** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;
 export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${id}`;
 
@@ -32,8 +32,8 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // Staff may have paused the entry at 99Food, but 99Food's menu can't be read. Without a status, 99Food changes
-  // nothing.
+  // 99Food's menu can't be read, so ZarnFood doesn't know whether staff have paused the dish there. Without a status,
+  // 99Food keeps its own.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);
@@ -55,7 +55,7 @@ export function buildItem({ product, groups }: Offer, photo: string | undefined,
   };
 }
 
-/** 99Food has options in its list of items, too. Customers can't order them alone (`is_sold_separately`). */
+/** 99Food stores an option as an item that can't be ordered alone. */
 export const buildOption = (option: ExtraGroupItem, matchedMenu?: MatchedMenu) => ({
   app_item_id: optionId(option),
   item_name: option.name,
@@ -90,10 +90,7 @@ export const buildCategory = ({ id, name, sortOrder, active }: Category, matched
   status: statusOf('category', id, active, matchedMenu.findCategory({ id, name }), matchedMenu),
 });
 
-/**
- * Builds the whole menu. Categories that are off aren't among `activeCategories`: their dishes are sent without a
- * category.
- */
+/** Builds the whole menu. Dishes whose category is switched off are sent without a category. */
 export function buildMenu(
   activeCategories: Category[],
   offers: Offer[],

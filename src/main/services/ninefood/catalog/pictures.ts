@@ -25,7 +25,7 @@ import type { MatchedMenu } from './matched-menu';
 
 /** The pause between two uploads: 99Food accepts five photos in ten seconds. */
 const PAUSE_MS = 2500;
-/** Finds a photo's URL in 99Food's error message, which contains it if the photo was uploaded before. */
+/** 99Food refuses a photo that was uploaded before. The error message contains the photo's URL. */
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 
 const uploads = new TaskQueue();

@@ -36,8 +36,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If two menus are being processed, 99Food shows the older one first. It lacks changes that the newer one contains,
-  // so those are repeated as well (`isUploadedToo`).
+  // If 99Food is still processing two menus, the older one may lack a change that the newer one contains. With
+  // `isUploadedToo`, such changes are repeated as well.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 

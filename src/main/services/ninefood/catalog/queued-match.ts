@@ -19,7 +19,7 @@ import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
 /**
- * Finds out which dish at 99Food is which of ours, if that is still to be done, such as after a store was paired.
+ * Matches 99Food's dishes with ours if this is queued, for example after a store was paired.
  *
  * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. `isReplacing`
  * skips this check, because staff have already chosen our menu.
@@ -28,7 +28,7 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
-    // If the ids in 99Food's menu aren't ours any more, another menu has replaced ours. Then our menu counts as never
+    // The menu that we uploaded has our ids. If they are gone, another menu has replaced it, so ours counts as not
     // uploaded.
     if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
@@ -48,18 +48,19 @@ const UNTIL_THEN =
 
 /**
  * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. A notice then
- * asks staff which of the two menus shall stay.
+ * asks staff which menu to keep.
  */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Until staff have chosen, 99Food still gets to know which dishes go on or off sale. For that, the ids of 99Food's
-  // items are stored with our matching dishes.
+  // Store the ids of 99Food's items with our dishes. With them, dishes can be taken off sale at 99Food even before
+  // staff have chosen a menu.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
-    // After an old backup was restored, 99Food knows better than ZarnFood which dishes are sold out.
+    // Take dishes off sale at 99Food if they are sold out in ZarnFood. After an old backup was restored, this is
+    // skipped, because ZarnFood's data is outdated.
     const isOurMenuOlder = (queuedMatch.changed & MENU_MATCH.isOurMenuOlder) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });
@@ -74,7 +75,10 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   throw new Refusal(`${ONLY_THERE}. ${WHAT_TO_PRESS}`, { code: UNDECIDED });
 }
 
-/** Lists the dishes at 99Food that an upload of our menu would delete, or whose options it would delete. */
+/**
+ * Lists what an upload of our menu would delete at 99Food, although staff may want to keep it: dishes, and options of
+ * dishes.
+ */
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   /**

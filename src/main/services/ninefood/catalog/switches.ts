@@ -41,9 +41,10 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
 /**
- * Tells 99Food only whether a dish, option or category is on sale. Resolves to 'done' if nothing else has to be sent
- * now. Otherwise the caller must send the whole dish, option or category. 'stillSold' also says that 99Food has refused
- * to take it off sale, so this must be tried again soon.
+ * Tells 99Food only whether a dish, option or category is on sale. Resolves to:
+ * - `done`: nothing else has to be sent now.
+ * - `incomplete`: the caller must also send the whole dish, option or category.
+ * - `stillSold`: like `incomplete`, but 99Food has refused to take it off sale. So this must be tried again soon.
  */
 export async function sendSwitch(
   change: QueuedChange,
@@ -82,7 +83,7 @@ export async function sendSwitch(
 
 /** The category, dish or option that is switched. */
 interface Target {
-  /** Its id at 99Food. Undefined if 99Food doesn't have it, or it can't be told which of several entries it is. */
+  /** The id at 99Food. Undefined if 99Food doesn't have the entry, or if several of its entries fit. */
   id: string | undefined;
   name: string;
   isOnSale: boolean;
@@ -120,8 +121,7 @@ async function findDeletedDish(
   menuCache: NinefoodMenuCache,
 ): Promise<Target | undefined> {
   const isBackOnMenu = readOffer(entityId) !== undefined;
-  // True if staff have typed the deleted dish in again, and the new dish was matched with the same item at 99Food. This
-  // item must stay on sale.
+  // True if the deleted dish's item at 99Food now belongs to another dish, so it must stay on sale.
   const hasSuccessor =
     ninefoodItem && db.select().from(products).where(eq(products.ninefoodItem, ninefoodItem)).get() !== undefined;
   if (isBackOnMenu || hasSuccessor) return undefined;
@@ -143,8 +143,8 @@ const readOption = (id: number) =>
     .get();
 
 /**
- * Called for a dish or category that is off sale in ZarnFood, but wasn't found at 99Food. Fails if 99Food may still
- * sell it under another id or name: staff read the error, and can take it off sale on 99Food's own page.
+ * Throws if a dish or category that is off sale in ZarnFood may still be on sale at 99Food under another id or name.
+ * The error tells staff what to do.
  */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,

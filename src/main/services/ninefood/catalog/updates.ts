@@ -44,7 +44,8 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
 }
 
 /**
- * Sends a dish's option groups. Only options that differ at 99Food are sent, because a dish may have dozens of them.
+ * Sends a dish's option groups and options. Options that are already the same at 99Food are skipped, because a dish may
+ * have dozens of them.
  */
 async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
@@ -83,8 +84,7 @@ export async function syncCategory(categoryId: number, menuCache = new NinefoodM
     try {
       await sendChange('category/updateCategory', buildCategory(category, matchedMenu));
     } catch (error) {
-      // `NOT_THERE` makes `sendOrUpload` upload the whole menu. Uploads leave out a category that is off, so for such a
-      // category the error is ignored.
+      // 99Food needn't have a category that is switched off. So for such a category, `NOT_THERE` isn't an error.
       if (category.active || !isRefusal(error, NOT_THERE)) throw error;
     }
   });
@@ -99,7 +99,7 @@ function readGroup(groupId: number) {
   return group && readExtraGroups(group.productId).find(({ id }) => id === groupId);
 }
 
-/** Creates the handler of a request that sends one dish, group or category. It rejects if no row has the given id. */
+/** Wraps `sync` so that it rejects if no row has the given id. */
 const orRefuse =
   (read: (id: number) => unknown, sync: (id: number) => Promise<void>, refusal: (id: number) => string) =>
   async (id: number): Promise<void> => {
@@ -135,8 +135,8 @@ async function sendOrUpload(
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
-    // 99Food is still processing the uploaded menu that contains this entry, or has refused that menu. Another upload
-    // wouldn't help.
+    // This entry is part of our last upload, which 99Food is still processing or has refused. Another upload wouldn't
+    // help.
     if (isUploaded(type, id)) return;
     refusal = error;
   }
@@ -147,8 +147,8 @@ async function sendOrUpload(
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // The new error has the text of the first refusal, which says what is wrong, and the code of the failed upload. By
-    // this code, the queue recognises an outage, and retries sooner.
+    // Staff see the text of the first error, because it says what is wrong. The queue needs the code of the second
+    // error, because it retries sooner after an outage.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }

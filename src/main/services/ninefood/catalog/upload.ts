@@ -33,7 +33,7 @@ interface Upload {
 export const syncLocalToNinefood = (): Promise<void> =>
   exchangeMenu('99food', (report) => uploadMenu({ report, isReplacing: true }));
 
-/** Notes that our menu has changes which only an upload of the whole menu brings to 99Food. */
+/** Notes that 99Food's menu is outdated until our whole menu is uploaded. */
 export function markSyncPending(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
@@ -44,8 +44,8 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  // If the last upload should delete dishes that ZarnFood couldn't read (`deletesUnread`), and 99Food is still
-  // processing it, this upload must delete them, too.
+  // By default, this upload replaces 99Food's menu if the last one is still doing so, and the old menu couldn't be
+  // read. Otherwise, the old dishes would come back (see `deletesUnread`).
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -63,7 +63,7 @@ export async function uploadMenu({
   const activeCategories = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
   const menu = buildMenu(activeCategories, readOffers(), photos, isReplacing ? undefined : matchedMenu);
   const { syncPending } = getSettings();
-  // Set before the upload: a change that is made while it runs sets it to true again.
+  // Reset this before the upload, so that a change during the upload can set it to true again.
   ninefood.update({ settings: { syncPending: false } });
   let uploadTask: string | undefined;
   try {
@@ -85,7 +85,7 @@ export async function uploadMenu({
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     // Single changes stay queued, because 99Food shows them sooner than the uploaded menu. After a store's first
-    // upload, they are dropped: our ids may still mean other dishes at 99Food.
+    // upload, they are dropped: until it is processed, our ids may belong to other dishes at 99Food.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
