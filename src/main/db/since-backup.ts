@@ -34,8 +34,8 @@ import { copyUnderNewIds } from './renumbering';
  */
 
 /**
- * If this computer's database is damaged, it is unknown which ids it has used since the backup. New rows then skip this
- * many ids, so that none of them is used twice.
+ * If this computer's database is damaged, it is unknown which ids it has used since the backup. Each table then skips
+ * this many ids, so that new rows don't get used ones.
  */
 const SKIPPED_IDS = 1000;
 
@@ -64,7 +64,7 @@ export function noteRestore(backup: Database.Database): void {
 }
 
 /**
- * Copies rows that a restore must not undo to the backup, such as open orders from iFood. Call it when the present
+ * Copies to the backup the rows that a restore must not undo, such as open orders from iFood. Call it when the present
  * database is closed, and before the backup takes its place.
  * @param file The present database. The unpacked backup lies beside it.
  */

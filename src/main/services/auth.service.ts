@@ -168,8 +168,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // If the cloud answers with an error, staff see that error. If it can't be reached, the account is created only on
-    // this computer.
+    // After an HTTP error from the cloud, staff see that error. If the cloud can't be reached, the account is created
+    // only on this computer.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);

@@ -120,7 +120,7 @@ export class CashierService {
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
       const returned = Math.min(amount ?? Infinity, amountToCollect(order));
-      // Without an open session, nothing is recorded. The next session begins with the cash that is then in the drawer.
+      // Without an open session, no withdrawal is recorded. The next session begins with the cash that is left.
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',
