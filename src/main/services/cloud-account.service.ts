@@ -113,7 +113,7 @@ export class CloudAccountService {
   }
 }
 
-/** The error code of `fetchMenu` if it can't sign in with the saved credentials: the owner must sign in first. */
+/** The error code of `fetchMenu` if the owner must sign in to the cloud account again. */
 export const SIGN_IN_FIRST = 'sign_in_first';
 const PICTURES_MISSING =
   'As fotos do cardápio ainda não estão neste computador. Saia e entre de novo com e-mail e senha para trazê-las da nuvem.';

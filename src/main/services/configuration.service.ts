@@ -8,10 +8,7 @@ import { announce } from '../events';
 /** `update` refuses settings without one of these prefixes, because they hold secrets or the state of services. */
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
-/**
- * The settings on the settings pages and of the quick switches in the sidebar. A screen reads all of them at once, and
- * writes single ones.
- */
+/** The settings that staff change on the settings pages and with the switches in the sidebar. */
 class ConfigurationService {
   get(): Configuration {
     return { ...readSettings('ai'), ...readSettings('zarnzap'), ...readSettings('global') };
@@ -29,8 +26,8 @@ class ConfigurationService {
 }
 
 /**
- * Returns the value to store for `global_auto_print`, which says for which orders receipts print automatically. `true`
- * means that a switch was turned on: then the value from before it was turned off is restored.
+ * Returns the value to store for `global_auto_print`, which says for which orders receipts print automatically. A
+ * switch that is turned on sends only `true`. This restores the value from before the switch was turned off.
  */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');

@@ -62,7 +62,6 @@ const fileToSend = z.object({
 });
 const contact = z.object({ phone: text('Telefone').regex(/\d/, 'Telefone inválido'), name: text('Nome').nullish() });
 
-/** What staff do with the WhatsApp chats: list, read, answer, take over, give back, close and clear them. */
 class ConversationService {
   list(request: ConversationQuery = {}): ConversationEntry[] {
     const { search, filter, limit, openId } = readInput(conversationQuery, request);
@@ -121,7 +120,7 @@ class ConversationService {
     });
   }
 
-  /** Opens a chat with this phone: the customer's open one, or else their latest one, or else a new one. */
+  /** Returns the customer's open chat, or else reopens their latest one, or else starts a new one. */
   start(request: Request<'conversations:start'>): { id: number } {
     const { phone, name } = readInput(contact, request);
     return transaction(() => {
@@ -183,7 +182,7 @@ class ConversationService {
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);
-    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // staff had been called, and have now handled the chat
+    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // staff have now handled the chat
   }
 
   async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {

@@ -66,8 +66,8 @@ export class CustomerService {
   }
 
   /**
-   * Adds a customer, or updates the one who has this phone number. With `keep`, a customer who is known by another name
-   * isn't changed, and is returned with `isTaken`.
+   * Adds a customer, or updates the one who has this phone number. With `keep`, a customer who has another name isn't
+   * changed, but returned with `isTaken: true`.
    */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
@@ -192,8 +192,8 @@ function isFoundBy(search: string): SQL | undefined {
 }
 
 /**
- * Makes sure that a customer can get this phone number. It may belong to a nameless customer who has only written on
- * WhatsApp: that one is merged into this customer. Throws if the number belongs to anybody else.
+ * Called before customer `id` gets this phone number. If it belongs to a customer of whom only chats are stored, these
+ * chats are moved to customer `id`. Throws if it belongs to any other customer.
  */
 function takePhone(id: number, phone: string): void {
   const other = db

@@ -21,8 +21,8 @@ class DeliveryFeesService {
   }
 
   /**
-   * Replaces the rules. The counter's screen charges the same fee for every delivery: the one in the restaurant's data.
-   * A new fixed fee is stored there, too. Other rules leave it unchanged.
+   * Replaces the rules. A new fixed fee is also stored in the restaurant's data, because the counter's screen reads the
+   * fee from there.
    */
   replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);

@@ -33,9 +33,7 @@ export class DigitalMenuSyncService {
     return { active: !readSetting('digital_menu_paused'), hasAccount, connected: hasAccount && this.isReachable };
   }
 
-  /**
-   * Starts or stops fetching orders and guests' calls from the web menu. Changes of the menu are uploaded either way.
-   */
+  /** Starts or stops fetching orders and guests' calls from the web menu. Changes of the menu are always uploaded. */
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
     this.stop();

@@ -104,7 +104,7 @@ function whoReports() {
   };
 }
 
-/** Reads a value from the database, or returns undefined: the report must also be sent when the database has failed. */
+/** Returns undefined if the database can't be read, so that the error is still reported. */
 function optional<T>(read: () => T): T | undefined {
   try {
     return read();

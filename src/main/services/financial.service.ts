@@ -61,8 +61,8 @@ export class FinancialService {
   }
 
   /**
-   * Books what iFood will pay out for an order. iFood owes the restaurant only what the customer paid online: the whole
-   * total, or the part that isn't paid on delivery.
+   * Books the amount that iFood will pay to the restaurant for an order. This is the amount that the customer has paid
+   * online.
    */
   processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {
     const isAllOnline = order.paymentMethod === 'ifood_online';

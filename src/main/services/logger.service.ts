@@ -17,11 +17,11 @@ type HeaderRecord = Record<string, string>;
 
 const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** In bytes. While the disk is full, new log lines wait in memory, but no more than this. */
+/** While the disk is full, at most this many bytes of new log lines are kept in memory. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
 /**
- * The fields that every log line has. If an object that is logged has a field of the same name, the whole object is
- * written to the line's field `data`, so that it doesn't overwrite the line's own fields.
+ * Every log line has these fields. A logged object that has one of them, too, is written to the line's field `data`, so
+ * that it doesn't overwrite them.
  */
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
@@ -59,8 +59,8 @@ class LoggerService {
   }
 
   /**
-   * Logs an error and reports it to the central server. A Refusal is only logged: a rule has said no, nothing is
-   * broken.
+   * Logs an error and reports it to the central server. A `Refusal` isn't reported, because it isn't a fault in the
+   * program.
    */
   error(module: string, message: string, error?: unknown): void {
     if (error instanceof Refusal) return this.info(module, `${message}: ${error.message}`);
@@ -106,8 +106,8 @@ class LoggerService {
   }
 
   /**
-   * Logs a failed HTTP request. Status 0 means that there was no response. The central server gets no report, as the
-   * fault is the other server's or the connection's.
+   * Logs a failed HTTP request. Status 0 means that there was no response. The failure isn't reported to the central
+   * server, because it isn't a fault in the program.
    */
   logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
     const address = redactText(url);

@@ -9,7 +9,7 @@ import { loggerService } from '../logger.service';
 
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
-  /** The HTTP status is good, but the response isn't the expected confirmation: it may say `success: false`. */
+  /** The HTTP status is good, but the response doesn't confirm the request. For example, it says `success: false`. */
   | { kind: 'unconfirmed'; error?: string; answer?: unknown }
   /**
    * The HTTP status is between 400 and 499, and the response is JSON. If `wrongCredentials` is true, another try with
@@ -65,8 +65,8 @@ export interface CloudProfileChange {
  */
 export class CentralServer {
   /**
-   * The server's clock, which is read from its responses. Dates that the server sends or passes on from marketplaces
-   * are compared with this clock, because the clock of this computer may be wrong.
+   * The server's clock, read from its responses. It is used for dates from the server, because the clock of this
+   * computer may be wrong.
    */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
@@ -148,8 +148,8 @@ export class CentralServer {
 }
 
 /**
- * For requests that only inform the server: true if the server has received the information. An HTTP status below 300
- * is enough, whatever the response contains.
+ * True if the server has received the request, that is, if the HTTP status is below 300. The rest of the response
+ * doesn't matter.
  */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';

@@ -100,11 +100,10 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     restoreMenu(menu.data.map(readCategory));
     // The web menu is uploaded again, because some products have new ids, and web orders refer to products by id.
     enqueueMenuFor('digital_menu');
-    // An account that never had a menu returns one without dishes. Then no dish needs to be matched with a
-    // marketplace's menu.
+    // Without dishes, there is nothing to match with the marketplaces' menus.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // 99Food's menu may still contain our dishes' former ids. With `lastSyncAt`, dishes would be matched by id, and the
-    // same id may now mean another dish.
+    // While `lastSyncAt` is set, our dishes are found on 99Food's menu by their ids. After this restore, an id may mean
+    // another dish, so `lastSyncAt` is cleared.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -144,12 +143,12 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
     deliveryFee: firstFee(fees),
   };
   const columns = Object.keys(profile) as (keyof typeof profile)[];
-  // With `onlyMissing`, a detail that staff have entered stays. One that still has its default value counts as missing.
+  // True if staff have entered this detail, and `onlyMissing` protects it. A default value doesn't count as entered.
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // If a part of the address that staff have entered differs from the cloud's, no part of the cloud's is taken over:
-  // parts of two addresses would make a wrong one.
+  // True if the address that staff have entered differs from the cloud's. Then no part of the cloud's address is used,
+  // because a mix of two addresses would be wrong.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );
@@ -171,7 +170,8 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
 }
 
 /**
- * Returns the first delivery fee of a very old menu, which holds a plain list of fees. All customers then pay this fee.
+ * Very old menus have a list of delivery fees instead of rules. Only the first fee is restored, and all customers pay
+ * it.
  */
 function firstFee(fees: unknown): number | undefined {
   if (!Array.isArray(fees) || fees.length === 0) return undefined;

@@ -61,7 +61,10 @@ export class PostalCodes {
     return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
   }
 
-  /** Reads a response whatever its HTTP status: for an unknown code, one service answers 200, the other 404. */
+  /**
+   * Returns the response's JSON. The HTTP status isn't checked, because for an unknown code, one service responds with
+   * 200 and the other with 404.
+   */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return response.json();

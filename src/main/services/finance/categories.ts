@@ -10,8 +10,8 @@ import { asc, eq } from 'drizzle-orm';
 type CategoryType = NonNullable<(typeof cashCategories.$inferInsert)['type']>;
 
 /**
- * Returns the id of the category for entries that the program itself makes, such as "Receita iFood". If staff have
- * already created a category with this name, that one is used, even if its type differs.
+ * Returns the id of the category with this name, and creates the category if necessary. The program uses these
+ * categories for its own entries, such as "Receita iFood".
  */
 export function getOrCreateCategory(name: string, type: CategoryType = 'expense'): number {
   const known = db.select({ id: cashCategories.id }).from(cashCategories).where(eq(cashCategories.name, name)).get();

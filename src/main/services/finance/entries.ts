@@ -38,7 +38,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
   const hasPeriod = startDate || endDate;
-  // Sales and expenses from the register always count as paid. With a filter for another status, they aren't listed,
+  // Sales and expenses from the register are always paid. So they aren't listed if the request asks for another status,
   // but the sums still include them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
@@ -51,7 +51,6 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     hasPeriod ? salesWithoutPayout(period) : [],
   ]);
   const origins = [stored, expenses, sales];
-  // The database has calculated the sums, so only the entries on the requested page are loaded.
   const sums = origins.flatMap((origin) => origin.sums);
   return {
     records: await listFrom(origins, limit, offset),
@@ -84,10 +83,7 @@ async function listFrom(origins: Origin[], limit: number, offset: number): Promi
 const dueDay = sql<string>`substr(${financialRecords.dueDate}, 1, 10)`;
 const { amount, netAmount } = financialRecords;
 
-/**
- * Rounds an amount to cents before it is added up, because a payout's fees have fractions of cents. Otherwise the sum
- * could differ from the amounts that the list shows.
- */
+/** Rounds each amount to cents before it is added up. Otherwise, the sum could differ from the amounts in the list. */
 const inCents = (value: SQL): SQL => sql`round(${value}, 2)`;
 
 async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['status'] | undefined): Promise<Origin> {
@@ -188,8 +184,8 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
 }
 
 /**
- * The amounts that customers paid online at the marketplaces and that no booked payout includes. That happens if the
- * setting "Contas a Receber Automático" was off when the orders were delivered.
+ * The sums of customers' online payments that no marketplace's payout includes, because the setting "Contas a Receber
+ * Automático" was off when the orders were delivered.
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader

@@ -25,7 +25,7 @@ interface Platform {
 
 const WEDNESDAY = 3;
 
-/** Matches payouts that haven't been received yet. Received ones are never changed. */
+/** Matches payouts that can still be changed, because the restaurant hasn't received the money yet. */
 const isOpen = ne(financialRecords.status, 'paid');
 
 /**
@@ -49,7 +49,7 @@ export function bookPayout(
   });
 }
 
-/** Lowers an order's amount in its payout to the new `total`, after a refund or (with 0) a cancellation. */
+/** Lowers an order's amount in its payout to `total` after a refund. After a cancellation, `total` is 0. */
 export function lowerPayout(orderId: number, total: number): void {
   transaction(() => {
     const line = db
@@ -99,8 +99,8 @@ const isBooked = (orderId: number): boolean =>
     .get() !== undefined;
 
 /**
- * The day on which the marketplace pays for an order. This is always a Wednesday, unless the restaurant has agreed to
- * be paid earlier for a fee.
+ * The day on which the marketplace pays for an order: a Wednesday, or any day if the restaurant pays a fee to get the
+ * money earlier.
  */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
   const wait = payoutPlan === '1_week' ? 7 : 28;

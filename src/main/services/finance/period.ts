@@ -27,8 +27,8 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
   );
 
 /**
- * True if the period's last day is December 31, 9999, the last day that the date picker offers. `end` is the first
- * moment after that day, so it is in the year 10000, which can't be compared as text.
+ * True if the period ends on December 31, 9999, the last day that the date picker offers. Its `end` is in the year
+ * 10000, which can't be compared as text.
  */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 

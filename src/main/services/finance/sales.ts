@@ -40,8 +40,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Matches all orders except those of a table whose guests have paid the whole bill in parts. Such orders have a total
- * of 0, because the money is in the rows of these payments.
+ * Matches all orders except those that guests at a table have paid completely in parts. Their total is 0, because each
+ * partial payment is stored as a row of its own.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
@@ -50,9 +50,8 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * An order's total without the part that is stored in `paidOnline`. An order that was paid online as a whole has a
- * `paidOnline` of 0, so this is its whole total. `max` is needed because a refund by the marketplace may lower `total`
- * below `paidOnline`.
+ * An order's total without `paidOnline`. That column is 0 unless the order was partly paid online. `max` is needed
+ * because a refund may lower `total` below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 

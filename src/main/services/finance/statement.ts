@@ -9,7 +9,7 @@ export interface EntrySum {
   categoryId: number | null;
   /** The sum of the amounts after the marketplaces' fees. */
   net: number;
-  /** Like `net`, but a net amount of 0 counts as not entered, and the gross amount is added instead. */
+  /** Like `net`, but an entry whose net amount is 0 or missing is counted with its gross amount. */
   netOrGross: number;
 }
 

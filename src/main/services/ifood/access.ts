@@ -98,9 +98,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
 /**
- * The iFood store, as `keeper.ts` needs it to check which of the restaurant's computers fetches the store's orders.
- * `sign` sends a new copy of the store's tokens to the central server, because each copy also says which computer has
- * sent it.
+ * Used to check which of the restaurant's computers fetches the store's orders. `sign` tells the central server that it
+ * is this computer.
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 

@@ -78,8 +78,8 @@ export interface IFoodAnswer {
 }
 
 /**
- * True if iFood has refused the request itself. An expired token (401), too many requests (429) and iFood's own errors
- * (500 and above) say nothing about the request.
+ * True if iFood has refused the request itself, so that a retry is useless. False for an expired token (401), too many
+ * requests (429) and iFood's own errors (500 and above).
  */
 export const isRejected = ({ status }: IFoodAnswer): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 429;
@@ -109,7 +109,7 @@ export async function askIfood(
   return { ok, status, text };
 }
 
-/** For a request that staff have started: if iFood refuses it, staff see iFood's reason. */
+/** Sends a request to iFood. If iFood refuses it, throws an error that tells staff the reason. */
 export async function tellIfood(path: string, request: IFoodRequest): Promise<void> {
   const { ok, status, text } = await askIfood(path, request);
   if (!ok) throw new Refusal(refusalText(status, text));

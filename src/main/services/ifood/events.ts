@@ -23,7 +23,7 @@ import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
-  /** iFood's long code for what has happened, such as PLACED. (The short code for that is PLC.) */
+  /** iFood's long code for what has happened, such as PLACED. */
   code: string;
   metadata: JsonRecord;
   createdAt: Date;
@@ -188,9 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // These two values of `reason` mean that iFood has opened a dispute, and staff get a notice of the dispute. They only
-  // get a second notice about the failed cancellation if the order was restored in ZarnFood, because the kitchen must
-  // know that.
+  // These two reasons mean that iFood has opened a dispute, and staff get a notice of that. A second notice is only
+  // needed if the order was restored in ZarnFood, because the kitchen must know that.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';

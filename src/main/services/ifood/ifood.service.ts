@@ -60,8 +60,8 @@ export class IFoodService {
   readonly fetchEvidence = fetchEvidence;
 
   /**
-   * Starts fetching the paired store's orders. Called when the program starts. If no store is paired on this computer,
-   * the pairing is restored from the central server's copy, if there is one.
+   * Called when the program starts. Starts fetching the store's orders. If no store is paired on this computer, looks
+   * for a copy of the pairing at the central server.
    */
   async autoStart(): Promise<void> {
     migrateExternalCodes();

@@ -42,8 +42,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If the store isn't paired, the request below fails. `noteReachable` marks iFood as unreachable, so that the caller
-  // retries the request as soon as iFood can be reached again.
+  // Without a paired store, the request below fails. iFood is marked as unreachable, so that the request is retried as
+  // soon as iFood answers again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';
@@ -73,8 +73,8 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
 }
 
 /**
- * True if the order no longer needs the wanted status at iFood: it already has this status or a later one there, or it
- * is cancelled. For example, staff have changed the status on iFood's own page.
+ * True if the order has the wanted status or a later one at iFood, or is cancelled there. For example, staff have
+ * changed the status on iFood's own page.
  */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
@@ -128,7 +128,10 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
   followCancellation(externalOrderId, 'restaurant');
 }
 
-/** Answers a customer who wants to cancel. If the request came as a dispute, the answer is sent to that dispute. */
+/**
+ * Accepts or denies a customer's request to cancel an order. If iFood has opened a dispute about it, the answer is sent
+ * to that dispute.
+ */
 export async function respondToCancellationRequest(request: {
   externalOrderId: string;
   action: 'accept' | 'deny';

@@ -47,7 +47,7 @@ const ifoodOrder = z.object({
     .object({ pending: maybeNumber, methods: listOf(paymentMethod) })
     .nullish()
     .catch(null),
-  /** An order without items can't be used, so that is an error. Other fields may be missing. */
+  /** Required, because an order without items can't be prepared. */
   items: nonEmptyListOf(item),
 });
 type IFoodOrder = z.output<typeof ifoodOrder>;
@@ -118,8 +118,8 @@ function readLine({
 }
 
 /**
- * Reads an option that the customer has chosen. If iFood sends `unitPrice`, that is the price of one piece, and `price`
- * is the price of all pieces. Without `unitPrice`, `price` is for one piece.
+ * Reads an option that the customer has chosen. The stored price is the price of one piece: `unitPrice`, or `price` if
+ * iFood sends no `unitPrice`.
  */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),

@@ -5,7 +5,7 @@ import type { IFoodOperation } from '@shared/channels/ifood';
 import { getIntegration, ifood } from './access';
 import { ordersPolling } from './polling';
 
-/** Pauses or resumes the store's orders. "close" only stops fetching orders: iFood itself isn't told. */
+/** Stops ("close") or resumes ("open") fetching the store's orders. The store's status at iFood isn't changed. */
 export function setMerchantStatus(change: { operation: 'open' | 'close' }): void {
   const step = { method: 'INTERNAL', url: 'n/a' };
   IFoodLogger.logInteraction({ ...step, type: 'SET_MERCHANT_STATUS_ENTRY', body: change });

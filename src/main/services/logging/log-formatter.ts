@@ -55,7 +55,7 @@ export class LogFormatterDaemon {
   constructor(dayLog: string, readableLog: string) {
     this.dayLog = dayLog;
     this.readableLog = readableLog;
-    // If the readable log exists, the program was started earlier today, and that run has copied its entries.
+    // If the readable log exists, an earlier run of the program has already copied the older entries.
     if (existsSync(readableLog)) this.position = statSync(dayLog).size;
   }
 

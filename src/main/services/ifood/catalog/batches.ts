@@ -18,12 +18,9 @@ import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
 
-/**
- * How iFood is asked for a batch's result while staff wait at the screen. This ends after 10 requests, or after 40
- * seconds if iFood answers slowly.
- */
+/** While staff wait at the screen, iFood is asked for a batch's result up to 10 times, for at most 40 seconds. */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
-/** How often and how long iFood is asked for a batch's result in the background, once staff no longer wait for it. */
+/** After that, iFood is asked for the batch's result in the background: once a minute, for at most an hour. */
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
 
 const UNCONFIRMED = 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.';
@@ -45,14 +42,14 @@ const FIELDS = {
 type Field = keyof typeof FIELDS;
 
 /**
- * Sends the dishes' prices to iFood in one request, which names the dishes by their codes. If a dish's code may mean
- * another item at iFood, the dish is left out, and the sync queue sends its price by a request of its own.
+ * Sends the prices of several dishes to iFood in one request. A dish whose code at iFood is ambiguous is left out. The
+ * sync queue sends its price later.
  */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
 /**
- * Tells iFood in one request whether the dishes are on sale. If a dish's code may mean another item at iFood, the dish
- * is left out, and the sync queue sends its status by a request of its own.
+ * Tells iFood in one request which of the dishes are on sale. A dish whose code at iFood is ambiguous is left out. The
+ * sync queue sends its status later.
  */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
@@ -76,11 +73,9 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // A dish that is off sale in ZarnFood must soon be switched off at iFood, or customers could still order it. A
-    // status batch has just asked iFood for that, but a price batch hasn't.
+    // The sync queue also sends each of these dishes by itself, because the batch may fail. That can wait. But after a
+    // price batch, a dish that is off sale can't wait, because customers may still be able to order it.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
-    // The sync queue always sends the dishes of a batch once more, one by one, because the batch may fail. `sendLast`
-    // moves them to the end of the queue.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),
@@ -99,8 +94,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Returns the codes of iFood's items, by item id. A code is left out if several items have it, or if the dish that has
- * it in ZarnFood belongs to another item. Such codes may come from the program that the restaurant used before.
+ * Returns the codes of iFood's items, by item id. Ambiguous codes are left out: several items at iFood have the same
+ * code, or the code belongs to another dish in ZarnFood.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

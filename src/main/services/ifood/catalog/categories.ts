@@ -20,10 +20,7 @@ import {
 } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
-/**
- * Returns the id of our category at iFood. If iFood lists no category with the stored id or the same name, a new one is
- * created there.
- */
+/** Returns the id of our category at iFood. If iFood doesn't have the category yet, it is created there. */
 export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCache): Promise<string> {
   const category = readCategory(categoryId)!;
   await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
@@ -68,8 +65,8 @@ export async function syncCategory(
 }
 
 /**
- * After a category went on or off sale, queues those of its dishes that iFood lists in another category: they must be
- * switched one by one.
+ * Called after a category went on or off sale. iFood may list some of its dishes in other categories. These dishes are
+ * queued, because they must be switched one by one.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -80,9 +77,9 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item itself must be on sale at iFood. If staff switch off the dish's category, its items keep
- * their own status, because iFood's category is switched off as a whole. Only an item that iFood lists in another
- * category must go off sale itself.
+ * True if the dish's item at iFood must have the status "on sale". When staff switch off a category, the items in it
+ * keep their status, because iFood switches off the whole category. An item that iFood lists in another category must
+ * be switched off itself.
  *
  * `ifoodCategoryId`: the category of the item at iFood. Undefined if iFood has no such item.
  */
@@ -91,9 +88,8 @@ export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * If a category has no dishes in ZarnFood, this removes its stored iFood id and returns true. Switching the category
- * then changes nothing at iFood. There, the category may still contain dishes, which belong to another category in
- * ZarnFood.
+ * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. At iFood, the category may
+ * still contain dishes that are in other categories in ZarnFood. So it must not be switched on or off there.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
@@ -101,10 +97,7 @@ function untieIfEmpty({ id }: Category): boolean {
   return true;
 }
 
-/**
- * Puts a category on or off sale at iFood while staff wait at the screen. Returns false if there was nothing to switch,
- * because the category has no dishes or iFood doesn't list it.
- */
+/** Puts a category on or off sale at iFood. Returns false if the category has no dishes or iFood doesn't list it. */
 export async function switchCategory(category: Category): Promise<boolean> {
   if (untieIfEmpty(category)) return false;
   const found = findListed(category, await fetchCategories());
@@ -125,7 +118,7 @@ export async function switchCategory(category: Category): Promise<boolean> {
  * was paired, the category is found by its name.
  */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
-  // A category at iFood whose id is already stored for one of our categories isn't matched by its name.
+  // The ids of iFood's categories that already belong to one of ours. These categories aren't matched by name.
   const taken = new Set(
     db
       .select()

@@ -50,7 +50,7 @@ export function adjustProductsStatus(input: { productIds: number[]; active: bool
 
 export const { adjustCategoryPrices, adjustProductsPrices } = priceAdjustments(IFOOD, pushPrices);
 
-/** Sends iFood only the prices that changed for it: sending an unchanged price would end the dish's discount. */
+/** Sends iFood only the prices that have changed, because sending an unchanged price would end the dish's discount. */
 function pushPrices(before: Product[], { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
   const count = before.length;
   log(`Preços reajustados localmente para ${count} produtos. Alvo: ${target || 'general'}, Tipo: ${adjustmentType}`);

@@ -13,8 +13,7 @@ export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } 
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
 /**
- * Finds out which item at iFood is which of our dishes, and stores the items' ids with the dishes. No dish is added to
- * either menu.
+ * Finds the item at iFood for each of our dishes, and stores the item's id with the dish. Neither menu gets new dishes.
  */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();

@@ -18,19 +18,18 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * Returns the option groups to send with a dish. iFood deletes options that aren't sent, such as those that staff have
- * deleted in ZarnFood. Options that only iFood had when the menus were matched must stay there, so they are sent back.
- * The setting `incomplete_dishes` lists them.
+ * Returns the option groups to send with a dish. iFood deletes all options that aren't sent. So options that exist only
+ * at iFood are sent back, too, if the setting `incomplete_dishes` lists them.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  // For each option that exists only at iFood, this holds the id of our group that it belongs to. The id is null if the
-  // whole group exists only at iFood.
+  // The options that exist only at iFood, by id. The value is the id of our option group that the option belongs to, or
+  // null if the whole group exists only at iFood.
   const onlyAtIfood =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // True if iFood still lists our group under an older name. One of the options in iFood's group then belongs to our
-    // group, according to `onlyAtIfood`.
+    // True if this is our group under an older name: one of its options belongs to our group, according to
+    // `onlyAtIfood`.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -44,13 +43,13 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Extras that belong to no group in ZarnFood are sent to iFood as one more group, with the `ourId` 0. Its `max` is
-    // the sum of the single extras' limits. Each extra that exists only at iFood adds one.
+    // Extras without a group are sent to iFood as one group, whose `ourId` is 0. Customers may choose all of them, so
+    // each extra that exists only at iFood raises the group's `max` by one.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // True if the group comes from ZarnFood: we compute such a group's id from its name. Our menu no longer has a group
-    // of this name, so the old one isn't sent back, and iFood deletes it.
+    // True if ZarnFood has created this group at iFood: its id is computed from its name. The group has been deleted or
+    // renamed in ZarnFood since, so it isn't sent back, and iFood deletes it.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });
@@ -58,8 +57,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
 }
 
 /**
- * Each of the dish's options in ZarnFood (`choice`), with the one of the same name at iFood (`option`), if there is
- * one.
+ * Pairs each of the dish's options in ZarnFood (`choice`) with iFood's option of the same name (`option`). `option` is
+ * undefined if iFood has none.
  */
 export const pairOptions = (offer: Offer, listedItem: IFoodItem) =>
   compare(listedItem.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
@@ -90,7 +89,7 @@ function offeredGroups({ product, groups, extras }: Offer) {
   );
   if (extras.length === 0) return offered;
   const extrasGroup = {
-    ourId: 0, // loose extras are no option group in our menu
+    ourId: 0, // these extras belong to no option group in ZarnFood
     id: getDeterministicUUID(`ifood-extragroup-${product.id}`),
     name: EXTRAS_GROUP,
     min: 0,
@@ -111,8 +110,8 @@ const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: strin
   }));
 
 /**
- * Gives each row a text to compute its id from: its name, and a number from the second row of the same name on. A
- * combo's two groups "Bebida" become "bebida" and "bebida-2".
+ * Returns a unique text for each row, from which the row's id is computed. For example, a combo's two groups "Bebida"
+ * get the texts "bebida" and "bebida-2".
  */
 function withSeeds<Row extends { name: string }>(rows: Row[]): [Row, string][] {
   const counts = new Map<string, number>();

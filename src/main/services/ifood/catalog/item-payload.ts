@@ -34,9 +34,9 @@ export function validateProductForIfood(product: Product): { valid: boolean; err
 export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
 /**
- * Builds the request that creates or replaces an item, together with its option groups. To iFood, every option is a
- * product too. `images` maps our photos to their paths at iFood. `changed` names the parts of the dish that changed in
- * ZarnFood: all others are sent back as iFood has them in `listedItem`.
+ * Builds the request that creates or replaces an item at iFood, together with its option groups. `images` maps our
+ * photos to their paths at iFood. `changed` names the parts of the dish that changed in ZarnFood. All other parts are
+ * sent back as they are in `listedItem`.
  */
 export function buildIfoodPayload(
   offer: Offer,
@@ -47,8 +47,8 @@ export function buildIfoodPayload(
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // If the dish has no photo in ZarnFood, one that staff uploaded on iFood's page stays, but one that ZarnFood uploaded
-  // is removed.
+  // If staff have removed a photo in ZarnFood, it is removed at iFood, too. A photo that staff have uploaded on iFood's
+  // own page stays.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
@@ -109,8 +109,8 @@ export function buildIfoodPayload(
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
 /**
- * The ids of the dish's item and product at iFood. Both are replaced if one of the dish's options has the same id: to
- * iFood, an option is a product too, and each product needs its own id.
+ * Returns the ids of the dish's item and product at iFood. Options are products at iFood, too, and each product needs
+ * its own id. So both ids are replaced if one of the dish's options has one of them.
  */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);

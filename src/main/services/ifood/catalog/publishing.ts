@@ -47,8 +47,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // `externalCode` holds iFood's ids and the code that staff have typed for the dish. `typed` reads only the typed
-  // code. Staff may change it while the dish is being sent.
+  // Reads the code that staff have typed for the dish. They may change it while the dish is being sent.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
@@ -111,26 +110,24 @@ export async function syncProduct(
 }
 
 /**
- * Sends iFood only those changes of a dish that the sync queue lists as unsent. If the dish isn't tied to an item yet,
- * iFood's menu is first searched for a dish of the same name, so that the dish isn't listed twice.
+ * Sends iFood only those changes of a dish that the sync queue lists as unsent. If no item at iFood is known for the
+ * dish, iFood's menu is first searched for its name, so that the dish isn't listed twice.
  */
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await tieToNamesake(known, menuCache);
   let unsent = unsentParts('ifood', productId);
-  // A dish that has gone off sale is switched off at iFood first, because its other changes may have to wait for photos
-  // or for iFood's menu.
+  // A dish that has gone off sale is switched off at iFood first, because sending its other changes may take long.
   const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // iFood only changes a dish's position in the menu if the whole dish is sent. If iFood would refuse the dish, for
-  // example because its text is too long, its position isn't changed.
+  // To change a dish's position in iFood's menu, the whole dish must be sent. If iFood would refuse the dish, for
+  // example because its text is too long, the position stays.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
-  // If options only went on or off sale, each one is switched by a request of its own. If such a request fails, or an
-  // option is missing at iFood, the whole dish is sent with all its options.
+  // Options that only went on or off sale are switched one by one. If that isn't possible, the whole dish is sent.
   const switches = unsent & (CHANGED.switched | CHANGED.optionsOff);
   if (switches && !(unsent & CHANGED.options)) {
     const areSwitched = await switchOptions(productId, unsent, menuCache);
@@ -156,8 +153,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // Staff may have paused an option on iFood's own page. It stays paused until they switch an option of this dish in
-  // ZarnFood. The queue doesn't say which option they have switched, so all of them may come back on sale.
+  // Staff may have paused an option on iFood's own page. It may come back on sale only if staff have switched one of
+  // the dish's options in ZarnFood. The sync queue doesn't say which one.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -183,14 +180,14 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
   if (!isTied && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
-/** Sends only the dish's price, and whether it is on sale. False if the whole dish must be sent instead. */
+/** Sends only the dish's price, and whether it is on sale. Returns false if the whole dish must be sent instead. */
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // A dish that isn't tied to an item yet must be sent whole. While it is off sale, it isn't sent at all.
+  // Without a known item at iFood, the whole dish must be sent. A dish that is off sale isn't sent at all.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // No change is left to send, but iFood may still lack the dish: `itemId` is stored before the dish is first sent, and
-  // sending it may have failed.
+  // No change is left to send, so only check that iFood has the dish. `itemId` is stored before the dish is first sent,
+  // and that request may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
@@ -207,7 +204,7 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   return true;
 }
 
-/** True if the dish's item is to be on sale at iFood. `isOnSaleIn` has the rule for a category that is off sale. */
+/** True if the dish must be on sale at iFood. `isOnSaleIn` explains the rule for a category that is off sale. */
 async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
@@ -225,7 +222,7 @@ async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   throw refusedBy(answer, 'O iFood não respondeu como devia', UNREACHABLE);
 }
 
-/** Takes the item of a deleted product off sale, unless another dish is tied to it by now. */
+/** Takes a deleted dish's item off sale at iFood. Does nothing if the item belongs to another dish now. */
 export async function takeOffSale(externalCode: string | null): Promise<void> {
   const { itemId } = parseExternalCode(externalCode);
   const isTied = sql`instr(${products.externalCode}, ${itemId}) = 1`;
@@ -287,7 +284,7 @@ async function send(payload: IFoodItemPayload): Promise<void> {
         `Conflito no iFood causado por um opcional deletado ou conflitante (ID: ${conflict}). Remova ou renomeie este opcional no cardápio local.`,
       );
     }
-    // iFood already has this product as another item, whose id was lost in ZarnFood: that item is updated instead.
+    // iFood already has this dish under another id, so the item with that id is updated.
     item.id = conflict;
     if ((await putItem(payload)).ok) return;
   }

@@ -78,10 +78,7 @@ function describe(refused: string[]): string {
   return `${refused.length} produto(s) não aceito(s). ${refused.slice(0, NAMED_REFUSALS).join(' ')}${others}`;
 }
 
-/**
- * Deletes all categories and dishes at iFood, except for our active categories and their dishes. If iFood has refused
- * to update one of these dishes, its old item stays.
- */
+/** Deletes all categories and dishes at iFood, except for our active categories and their dishes. */
 async function removeOthers(before: IFoodCategory[]): Promise<void> {
   const ourItems = new Set(readDishesOfActiveCategories().map(IFOOD.tieOf));
   const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));

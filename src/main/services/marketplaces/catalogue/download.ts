@@ -10,7 +10,7 @@ import type { ListedCategory, Marketplace } from './listed-menu';
 
 interface DownloadOptions {
   from: Marketplace;
-  /** True: the marketplace's menu replaces ours, once all of it has arrived. False: it is merged into ours. */
+  /** True if the marketplace's menu replaces ours. False if it is merged into ours. */
   replace: boolean;
   readMenu: () => Promise<ListedCategory[]>;
 }
@@ -29,7 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Store our current prices. With them, a later match of the two menus can tell an old price of ours from a price
+      // Store our current prices. If the marketplace still lists one of them later, that price is ours, and not one
       // that staff have set at the marketplace.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);

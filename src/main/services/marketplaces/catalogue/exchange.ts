@@ -9,8 +9,8 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 let underWay: SyncProviderName | undefined;
 
 /**
- * True while a marketplace's whole menu is being downloaded or uploaded. The marketplace's queued changes wait
- * meanwhile, because the exchange may change which of the marketplace's items belongs to which of our dishes.
+ * True while a marketplace's whole menu is being downloaded or uploaded. The sync queue sends no single changes
+ * meanwhile.
  */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 

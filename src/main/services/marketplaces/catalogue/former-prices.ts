@@ -26,8 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores the current prices of our menu, so that a later match with this marketplace's menu recognises them as ours. A
- * price that was stored before isn't replaced, because the marketplace may still list it.
+ * Stores the current prices of our menu. If this marketplace lists one of them later, that price is ours, and not one
+ * that staff have set there. Prices that were stored before stay, because the marketplace may still list them.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -36,11 +36,11 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Stores our current prices in place of older ones. A later match with this marketplace's menu compares them with our
- * prices at that time, to see which ones staff have changed.
+ * Stores our current prices in place of older ones. A later comparison with this marketplace's menu shows which prices
+ * staff have changed since.
  *
- * `isNew`: true for the restaurant's first store at this marketplace. The prices that staff have set for this
- * marketplace alone aren't stored then. So the match takes them for changed prices, and keeps them.
+ * `isNew`: true for the restaurant's first store at this marketplace. Then the prices that staff have entered for this
+ * marketplace alone aren't stored. The comparison treats them as changed, and keeps them.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -48,8 +48,8 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
 }
 
 /**
- * Returns a function that looks up the price that the functions above have stored for a dish or an option. `column`
- * selects the general price (the default) or the price for this marketplace alone.
+ * Returns a function that looks up the stored price of a dish or an option. `column` selects the general price (the
+ * default) or the price for this marketplace alone.
  */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];

@@ -21,8 +21,8 @@ import { ProductWriter } from './product-writer';
 interface ImportOptions {
   from: Marketplace;
   /**
-   * True: the marketplace's menu replaces ours. False: it is merged into ours, and known dishes keep their price and
-   * photo.
+   * True if the marketplace's menu replaces ours. False if it is merged into ours: then known dishes keep their price
+   * and photo.
    */
   replace: boolean;
 }
