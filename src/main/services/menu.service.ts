@@ -139,8 +139,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // A product that is on sale is created at iFood if iFood doesn't list it yet (`ifMissing`). A product that is off
-      // sale isn't created there. If staff have already added it on iFood's own page, it goes off sale (`status`).
+      // A product on sale is created at iFood if it is missing there (`ifMissing`). Of a product off sale, only the
+      // status is sent, because staff may already have added the product on iFood's own page.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );

@@ -20,7 +20,7 @@ export class NetworkService {
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /** The address that the channel `system:getNetworkInfo` returns: the first one that the system lists. */
+  /** Returns the first address that the operating system lists, for the channel `system:getNetworkInfo`. */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }

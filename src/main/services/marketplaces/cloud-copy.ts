@@ -7,23 +7,24 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
 
-/** The timeout of a request to the central server. It is short, because the program waits for one when it starts. */
+/**
+ * The timeout of a request to the central server. It is short, because the program waits for a response at its start.
+ */
 const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
 /**
  * The copy of a paired store's tokens and settings at the central server. With this copy, staff needn't pair the store
- * again on a new computer. When staff disconnect the store, the copy is deleted. Until the server has done that, the
- * copy isn't read, or the disconnected store would come back.
+ * again on a new computer. When staff disconnect the store, the copy is deleted.
  */
 export class CloudCopy {
   private readonly path: string;
   private stopTrying: (() => void) | undefined;
   private removal: Promise<boolean> | undefined;
   private writing = Promise.resolve();
-  /** Whether the last copy that this computer sent has reached the server. Undefined if it hasn't sent any yet. */
+  /** Whether the server has received the data that this computer sent last. Undefined if it hasn't sent any yet. */
   hasArrived: boolean | undefined;
-  /** True if the server didn't answer the last time that the copy was read. */
+  /** True if the server didn't answer the last request for the store's data. */
   isUnanswered = false;
 
   constructor(path: string) {
@@ -31,6 +32,7 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
+    // Staff have disconnected the store. Reading its data would connect it again.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -45,13 +47,16 @@ export class CloudCopy {
     return answer.kind === 'accepted' ? answer.reply : undefined;
   }
 
-  /** Sends a new copy. A failure is only logged, because the next write sends the current data anyway. */
+  /**
+   * Sends the store's data to the server. A failure is only logged, because the next call sends current data anyway.
+   */
   write(body: object): Promise<void> {
     this.cancelRemoval();
     return (this.writing = this.writing.then(() => this.put(body)));
   }
 
   private async put(body: object): Promise<void> {
+    // A running deletion would also delete the new data.
     await this.removal;
     this.hasArrived = false;
     try {
@@ -67,15 +72,12 @@ export class CloudCopy {
     }
   }
 
-  /** Notes that the server's copy must be deleted. Called in the transaction that removes the store's record. */
+  /** Stores the task to delete the store's data from the server. Called in the transaction that removes the store. */
   noteRemoval(): void {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }
 
-  /**
-   * Deletes the server's copy if that is still to be done, and tries again every five minutes until it succeeds. If the
-   * store is paired again while a deletion is running, the new copy is sent afterwards, or it would be deleted as well.
-   */
+  /** Deletes the store's data from the server after `noteRemoval`. A failed request is repeated every five minutes. */
   async tryRemoval(): Promise<void> {
     if (!this.isToBeRemoved()) return this.cancelRemoval();
     this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());
@@ -83,7 +85,7 @@ export class CloudCopy {
     if (await this.removal) this.cancelRemoval();
   }
 
-  /** Forgets that the copy must be deleted: it is gone already, or a new one replaces it. */
+  /** Drops the task to delete the store's data: the data is already deleted, or staff have paired the store again. */
   cancelRemoval(): void {
     this.stopTrying?.();
     this.stopTrying = undefined;
@@ -95,15 +97,14 @@ export class CloudCopy {
   }
 
   /**
-   * Finds out the cause of an error 401. True if the restaurant's sign-in at the central server has expired, false if
-   * the marketplace has ended the store's pairing. To find out, this reads the copy: for that request, the server
-   * checks only the sign-in.
+   * Called after an error 401 to find its cause. True if the restaurant's sign-in at the central server has expired,
+   * false if the marketplace has ended the store's pairing.
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
+    // For this request, the server checks only the sign-in.
     const answer = await centralServer.call('GET', this.path, call);
-    // Without an answer, the cause stays unknown. This returns true then, because the caller may remove the store if it
-    // gets false.
+    // Without an answer, the result is true as well, because the caller may remove the store if it is false.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

@@ -67,9 +67,7 @@ export function openDispute(request: DisputeRequest): void {
   });
 }
 
-/**
- * True if the event that ended the dispute came before the one that opened it: then there is nothing left to answer.
- */
+/** True if the event that ended the dispute arrived before the one that opened it. Staff needn't answer then. */
 const endedBeforeOpening = (dispute: Dispute): boolean =>
   stageOf(dispute) !== 'restaurant' && !eventsOf(dispute.id).some(({ status }) => status === 'PENDING');
 
@@ -115,8 +113,8 @@ function refreshCancellationRequest(orderId: string): void {
 }
 
 /**
- * If a dispute has one of these statuses, its refund is already booked, if there is one. An expired dispute may have a
- * refund, because iFood accepts some disputes when the time to answer is over.
+ * With these statuses, the refund may already be booked, so it isn't booked again. 'EXPIRED' is one of them, because
+ * iFood accepts some disputes when the time to answer is over.
  */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
@@ -192,7 +190,7 @@ export function countDisputes(condition: SQL): DisputeCounts {
     .all()
     .map(withLocalDeadline);
   const pending = disputes.filter((dispute) => stageOf(dispute, now) === 'restaurant');
-  // If ZarnFood doesn't know the status, the dispute may still go on. So it isn't counted as a result to read.
+  // A dispute with an unknown status may still go on, so it isn't counted as a result to read.
   const isUnread = ({ acknowledged, status: reached }: (typeof disputes)[number]) =>
     !acknowledged && DISPUTE_STATUSES.includes(reached);
   return {

@@ -40,12 +40,11 @@ const ORDERS_AT_ONCE = 6;
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
 /**
- * Handles the events that a marketplace has sent. Each order's events are handled one after another, those of different
- * orders in parallel, so that a slow answer for one order doesn't delay the others.
+ * Handles the events that a marketplace has sent. Events of the same order are handled one after another, those of
+ * different orders in parallel.
  *
- * An event's changes are stored in one transaction with the mark that the event was handled. So no event is applied
- * twice, not even after a lost acknowledgement or a power cut. An event that fails is sent again, and the order's newer
- * events wait for it.
+ * An event's id is stored in the same transaction as its changes. So an event that is sent twice is applied only once.
+ * An event that fails is sent again, and the order's newer events wait for it.
  *
  * Resolves to true if nothing failed. An event for which the marketplace lacks data doesn't count as a failure.
  */

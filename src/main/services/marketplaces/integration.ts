@@ -46,8 +46,8 @@ interface Marketplace {
 
 const RENEW_BEFORE_MS = 5 * 60_000;
 /**
- * If the marketplace refuses a token that hasn't expired, the token is renewed, but at most every five minutes. Without
- * this limit, each request would renew the token if the marketplace refused the new ones as well.
+ * The shortest time between two renewals of tokens that the marketplace refuses before they expire. Without this limit,
+ * each refused request would renew the token again.
  */
 const DISTRUST_EVERY_MS = 5 * 60_000;
 
@@ -64,8 +64,8 @@ export class Integration {
   }
 
   /**
-   * Returns the store's record. While staff pair another store with iFood, there is a second record. It has no token
-   * yet, so the record of the paired store comes first.
+   * Returns the store's record. While staff pair another store, there is a second record, which has no token yet. The
+   * record with a token comes first.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -98,8 +98,7 @@ export class Integration {
   }
 
   /**
-   * True if staff have disconnected the store, or never paired one: then nothing has to be sent to the marketplace.
-   * If the pairing was lost in another way, for example because the marketplace refused the token, this is false, and
+   * True if no store is paired because staff want it so. If the pairing was lost in another way, this is false, so that
    * changes wait until staff pair the store again.
    */
   isGivenUp(): boolean {
@@ -117,8 +116,8 @@ export class Integration {
   }
 
   /**
-   * If a store's pairing was lost and staff pair the same store again, this returns its former settings. In all other
-   * cases, the result is undefined. `ids` are the ids of the store that is being paired: 99Food has several for each.
+   * Returns the settings that a store had before its pairing was lost, when staff pair the same store again. Otherwise
+   * undefined. `ids` are the ids of the store that is being paired: 99Food has several for each.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -163,8 +162,8 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // If no store is paired, or the new pairing isn't finished, the settings are stored for the former store. It gets
-      // them back if it is paired again.
+      // Without a paired store, the settings are stored for the former store. It gets them back when it is paired
+      // again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -194,10 +193,7 @@ export class Integration {
     });
   }
 
-  /**
-   * Removes the store if its tokens can't be decrypted. In this case, they came with a backup from another computer,
-   * and only that computer may use them.
-   */
+  /** Removes the store if this computer can't decrypt its tokens: they came with a backup from another computer. */
   dropForeignTokens(): void {
     const { accessToken } = this.get() ?? {};
     if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });
@@ -234,8 +230,7 @@ export class Integration {
       return { kind: 'failed' };
     });
     const stored = this.get();
-    // If the store was paired again during the request, the response is only about the old token. The new token is
-    // returned.
+    // If the store was paired again during the request, the response is outdated, and the new token is returned.
     if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;
     if (renewal.kind === 'refused') {
       this.remove({ isLost: true });
@@ -256,8 +251,7 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // No store is paired now, but staff may cancel a new pairing that isn't finished. `isLost` is then false, and the
-      // former store no longer counts as lost.
+      // When staff cancel a new pairing before it is finished, the former store no longer counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

@@ -26,12 +26,12 @@ test('after another computer has taken over a store, this computer stops fetchin
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();
-  keeper = null; // a server that doesn't store the mark returns none
+  keeper = null; // the server can't store which computer fetches the orders
   expect(await isServedElsewhere(store)).toBe(false);
   expect(sign).toHaveBeenCalledTimes(1);
 
   keeper = 'de outro';
-  cloudCopy.hasArrived = false; // the server has an old mark, because this computer's new one didn't arrive
+  cloudCopy.hasArrived = false; // the server still names the computer that fetched the orders before
   await vi.advanceTimersByTimeAsync(60_000);
   expect(integration.isActive()).toBe(true);
 

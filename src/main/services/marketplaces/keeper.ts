@@ -10,8 +10,8 @@ const LOOK_EVERY_MS = 30_000;
 const MARK = 'este computador';
 
 /**
- * Returns this computer's mark. The computer that fetches the store's orders writes its mark to the store's copy at the
- * central server. Each computer can decrypt only its own mark, and recognises it by that.
+ * Returns a text that identifies this computer. The computer that fetches the store's orders stores this text at the
+ * central server. Each computer can only decrypt its own text, and recognises it by that.
  */
 export const makeMark = (): string => encrypt(MARK);
 
@@ -19,21 +19,23 @@ interface Marked {
   keeper?: string | null;
 }
 
-/** Says whether the copy at the central server has this computer's mark or another one's. Undefined if it has none. */
+/**
+ * Says which computer fetches the store's orders: this one or another. Undefined if the central server doesn't know.
+ */
 const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
   keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
 
 interface Store<Copy extends Marked = Marked> {
   name: string;
   integration: Integration;
-  /** `hasArrived`: whether this computer's last mark has reached the server. */
+  /** `hasArrived`: whether the central server has received the data that this computer sent last. */
   cloudCopy: { hasArrived: boolean | undefined; isUnanswered: boolean };
   readCopy: () => Promise<Copy | undefined>;
-  /** Writes this computer's mark to the copy at the central server. */
+  /** Tells the central server that this computer fetches the store's orders. */
   sign: () => Promise<void>;
 }
 
-/** True if the copy has another computer's mark. The screens are updated to show the result. */
+/** True if another computer fetches the store's orders. The screens are updated to show the result. */
 export function reportIfServedElsewhere(store: Store, copy: Marked | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
   showServedElsewhere(store, isElsewhere);
@@ -46,8 +48,8 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
 }
 
 /**
- * Reads the store's copy from the central server. The copy contains the tokens with which this computer can take over
- * the store. Fails if there is no copy: then no other computer uses the store.
+ * Reads the store's tokens from the central server, so that this computer can take over the store from another one.
+ * Fails if the server has none: then no other computer uses the store.
  */
 export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
@@ -57,13 +59,12 @@ export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Co
 }
 
 /**
- * Regularly checks whether another computer has taken over the store. Then this computer disconnects the store: if both
- * fetched orders, each would get only a part of them.
+ * Regularly checks whether another computer has taken over the store. If so, this computer disconnects the store,
+ * because otherwise each of the two would get only a part of the orders.
  */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
-    // The central server may have a copy with which this computer can connect the store. It didn't answer the last
-    // time, so it is asked again.
+    // The central server may have the store's tokens, but it didn't answer the last request. So it is asked again.
     if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();
     if (!(await isServedElsewhere(store))) return;
     polling.stop();
@@ -72,21 +73,21 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
   });
 
 /**
- * True if another computer has taken over the store. This computer must check that before it acknowledges new events:
- * the marketplace doesn't send an acknowledged event to the other computer. The function also sends this computer's
- * mark to the central server if necessary (see `makeMark`).
+ * True if another computer has taken over the store. This must be checked before new events are acknowledged, because
+ * the marketplace doesn't send acknowledged events to the other computer. If necessary, this function also tells the
+ * central server that this computer fetches the orders.
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
-  // Without a cloud account, the copy can't be read. This computer must still fetch orders then.
+  // Without a cloud account, the central server can't be asked. This computer fetches the orders then.
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // True if this computer's last mark didn't reach the server. The copy may then still have the mark of the computer
-  // that fetched the orders before, so this computer sends its mark again.
+  // True if the central server hasn't received that this computer now fetches the orders. The server may still name the
+  // computer that did so before, so this computer reports itself again.
   const isMarkLost = cloudCopy.hasArrived === false;
-  // True if the copy has no mark, and no mark of this computer has reached the server yet. If one has, the server
-  // doesn't store marks, and sending another would be useless.
+  // True if the central server names no computer, and this one hasn't reported itself successfully yet. After a
+  // successful report, another one would be useless: the server can't store it.
   const isMarkMissing = !keeper && !cloudCopy.hasArrived;
   if (isMarkLost || isMarkMissing) await sign();
   return keeper === 'elsewhere' && !isMarkLost;

@@ -23,7 +23,7 @@ import { payoutTerms } from './payout-terms';
 interface Marketplace {
   name: string;
   source: OutletName;
-  /** The marketplace's clock, which dates its events. */
+  /** The marketplace's clock. The times in its events come from this clock. */
   clock: PartnerClock;
   integration: Integration;
   /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
@@ -56,7 +56,7 @@ const marketplaces = new Map<OrderSource, OrderEvents>();
 /** Applies a marketplace's events to its orders in ZarnFood. The caller translates the events to our statuses. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
-  /** The orders that we can't read, by id: since when, and whether staff were notified. */
+  /** The orders whose details can't be read, by id: the time of the first attempt, and whether staff were notified. */
   private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 
   constructor(marketplace: Marketplace) {
@@ -95,8 +95,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Throwing makes the marketplace send the event again. The order is given up only if staff know of it, it is too
-      // old, and the marketplace has answered without readable details (`NOT_READY_YET`).
+      // The error makes the marketplace send the event again. Only an old order is given up, after staff were notified
+      // and the marketplace has answered without readable details (`NOT_READY_YET`).
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -177,8 +177,8 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The order has another status at the marketplace, which comes with the next events. For now, the board only stops
-    // showing the order as "being confirmed".
+    // The order already has a later status at the marketplace, and the next events bring it. Until then, the board only
+    // stops showing the order as "being confirmed".
     else announce('orders:updated', null);
   }
 

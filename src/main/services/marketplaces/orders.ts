@@ -27,7 +27,7 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
   });
 }
 
-/** The `externalStatus` of an order that has ended for the marketplace, which then accepts no further status. */
+/** The `externalStatus` of an order that has ended for the marketplace. It accepts no further status for this order. */
 export const CONCLUDED = 'CONCLUDED';
 
 /**

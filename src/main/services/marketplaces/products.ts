@@ -5,7 +5,7 @@ import { asc, ne } from 'drizzle-orm';
 
 import { ownCode, parseExternalCode } from '../menu/external-code';
 
-/** An item of an order, as the marketplace names it. */
+/** An item of an order, as the marketplace or the web menu describes it. */
 export interface SoldItem {
   /**
    * The item's id in an order from 99Food or the web menu. If the item was uploaded from ZarnFood, this is the
@@ -39,8 +39,8 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   if (byItem) return byItem.id;
 
   const byId = productId && menu.find(({ id }) => String(id) === productId.trim());
-  // Usually, this product also has the sold item's name. If not, the name decides: the customer may have ordered from
-  // an older menu, in which this id was another product.
+  // If the id and the name fit different products, the name decides: the customer may have ordered from an older menu,
+  // in which this id was another product.
   if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
 
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
@@ -75,8 +75,8 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
   const [namesake] = namesakes;
   // If iFood sells `owner` but not `namesake`, the code can only mean `owner`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // Two products can't have the same code. So if `namesake` has no code now, staff may have given its code to `owner`.
-  // The marketplace may still use that code for `namesake`.
+  // If `namesake` has no code, staff may have given its former code to `owner`. The marketplace may still use that code
+  // for `namesake`.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 
@@ -86,12 +86,12 @@ function findByCode(menu: Known[], code: string, isPlausible: (product: Known) =
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // A product without a code is sent with its id as the code. Its name must fit as well, because the number may be a
-    // code from the restaurant's former program, where it meant another product.
+    // ZarnFood sends the id as the code of a product without a code. The name must fit as well, because the number may
+    // also be a code from the restaurant's former program.
     menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??
-    // An item without a code is sold with iFood's own id for it.
+    // If an item has no code, iFood's order contains the item's id instead.
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
 }

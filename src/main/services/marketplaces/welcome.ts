@@ -13,9 +13,8 @@ import { findByExternalId } from './orders';
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
- * Called in the transaction that pairs a store, before the former store's record is replaced.
- * - If it is the same store as before, it gets the order statuses that it missed.
- * - Any other store's menu will be matched with ours.
+ * Called in the transaction that pairs a store, before the former store's record is replaced. If it is the same store
+ * as before, it gets the order statuses that it missed. Otherwise, its menu will be matched with ours.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
@@ -32,8 +31,8 @@ function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
-    // Staff may already have set this status on the marketplace's own page. With `mayHaveBeenSent`, it isn't reported
-    // as a failure if the marketplace refuses the status for that reason.
+    // Staff may already have set this status on the marketplace's own page. With `mayHaveBeenSent`, a refusal for that
+    // reason isn't reported as a failure.
     addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }

@@ -19,7 +19,7 @@ import { isOnTheMenu } from './on-the-menu';
 /** Finds the dish that has this code. The dish with the id `productId` is left out. */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
-  // If a dish is tied to an item at iFood, the column holds "itemId:code:productId".
+  // If the dish's item at iFood is known, the column holds "itemId:code:productId".
   const hasIt = or(eq(externalCode, code), sql`instr(${externalCode}, ${`:${code}:`}) > 0`);
   return db
     .select()
@@ -28,16 +28,19 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** Throws if another dish has the code that staff have typed for `product`, and can't give it up. */
+/**
+ * Throws if another dish already has the code that staff have typed for `product`. If the code is only the other dish's
+ * id, that dish gives it up instead.
+ */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
-  // If dish 17 has no code, it is sent to iFood with its id as the code. Only such a code can be given up.
+  // ZarnFood sends dish 17 to iFood with the code "17" if staff have typed none. Only such a code can be given up.
   if (code !== String(owner.id) || owner.externalCode === code)
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
-  // The code of dish 17 is then iFood's id of its item.
+  // Dish 17 then uses the id of its item at iFood as its code.
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
@@ -49,9 +52,9 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 }
 
 /**
- * Makes sure that no two dishes have the same code. An imported menu may contain a former till's codes, with some used
- * twice: then the first dish keeps the code, and the others use their ids as codes from now on. If two dishes have the
- * id of the same item at iFood, the second dish loses it, and becomes a new item when it is sent.
+ * Makes sure that no two dishes have the same code, as they may in an imported menu. The first dish keeps the code, and
+ * the others use their ids instead. If two dishes have the id of the same item at iFood, the second one loses it, and
+ * becomes a new item when it is sent.
  */
 export function makeCodesUnique(): void {
   // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.

@@ -19,8 +19,7 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
 }
 
 /**
- * Joins the three parts into the stored text. The parts are separated by colons. So a code that contains a colon is
- * replaced by the item's id, and so is an empty one.
+ * Joins the three parts with colons. A code that is empty, or contains a colon itself, is replaced by the item's id.
  */
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
@@ -35,8 +34,8 @@ export function ownCode(stored: string | null): string | undefined {
 }
 
 /**
- * The new value of `external_code` when a product is tied to an item of iFood. A product without a code takes over the
- * item's. If the product was tied to this item before, the stored value stays.
+ * The new value of `external_code` when a product is matched with an item of iFood. A product without a code gets the
+ * item's code. If the product already has this item's id, the stored value stays.
  */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId

@@ -14,7 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** True if one of our dishes has the id of an item at iFood. Then iFood probably lists our menu. */
+/** True if iFood probably lists our menu: at least one of our dishes has the id of an item there. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

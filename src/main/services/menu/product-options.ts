@@ -27,10 +27,9 @@ export const readExtras = (productId: number): ProductExtra[] =>
 
 /**
  * How a given list of options changes the stored one. By default, the given list replaces it.
- * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile isn't
- *   created again.
- * - 'import': the given list replaces the stored one as well. Only in this case, an option whose general price changes
- *   keeps its prices for iFood and 99Food.
+ * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile
+ *   isn't created again.
+ * - 'import': as by default, but an option keeps its prices for iFood and 99Food when its general price changes.
  */
 type Only = 'changes' | 'import';
 
@@ -122,8 +121,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, only);
-  // Staff may delete a sold-out option and type it in again to put it on sale. If the deleted option didn't count as
-  // switched, the new one would stay paused at iFood.
+  // A deleted option counts as switched if it was sold out. Otherwise it would stay paused at iFood when staff type it
+  // in again to put it on sale.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -143,8 +142,8 @@ const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
 /**
- * If an option gets a new general price, its old prices for single marketplaces are removed. No screen shows those, so
- * staff expect the new price to count everywhere. Only a new marketplace price in the same `change` is kept.
+ * Removes an option's prices for single marketplaces when its general price changes. No screen shows them, so staff
+ * expect the new price to count everywhere. A new marketplace price in the same `change` is kept.
  */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;

@@ -129,8 +129,8 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
 }
 
 /**
- * Finds ids that 99Food only accepts as JSON numbers. They have 19 digits, too many for a JavaScript number, so they
- * are text here, and their quotes are removed from the finished JSON.
+ * 99Food accepts these ids only as JSON numbers. They are too long for JavaScript numbers, so ZarnFood holds them as
+ * text, and removes their quotes from the finished JSON.
  */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 

@@ -33,7 +33,7 @@ export interface ImportedCounts {
 }
 
 /**
- * Downloads the photos that an import will need. They come first, because the import's transaction can't wait for them.
+ * Downloads the photos for an import. This happens before the import, because its transaction can't wait for downloads.
  */
 export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportOptions): Promise<Map<string, string>> {
   const known = replace ? new Map<ListedProduct, Product>() : findKnown(menu, from);
@@ -46,8 +46,8 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
 }
 
 /**
- * Saves a marketplace's menu in ours, inside the caller's transaction. A dish that is in ZarnFood already keeps its
- * record, and with it its recipe, stock and sales, which the marketplace doesn't know.
+ * Saves a marketplace's menu in ours, inside the caller's transaction. A dish that ZarnFood already has is updated, not
+ * replaced, so that it keeps its recipe, stock and sales.
  */
 export function importMenu(
   menu: ListedCategory[],
@@ -100,8 +100,7 @@ function saveCategory(
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
-    // If staff have switched the category and the marketplace hasn't received that yet, the category keeps its status
-    // in ZarnFood, because the one in the marketplace's menu is older.
+    // A status change that is still to be sent is newer than the marketplace's menu, so it isn't overwritten.
     if (unsentParts(from.platform, known.id, 'category') & CHANGED.status) columns.active = undefined;
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
     if (columns.active !== undefined && columns.active !== known.active) switchElsewhere(known.id, from);

@@ -4,7 +4,9 @@ import type { SyncPlatform } from '@shared/types/values';
 
 /** A category of a marketplace's menu or of the web menu. All menus are read into this form. Prices are in reais. */
 export interface ListedCategory {
-  /** The category's id at 99Food or on the web menu. It is our category's own id if our menu was uploaded there. */
+  /**
+   * The category's id at 99Food or on the web menu. For a category that was uploaded from ZarnFood, it is our own id.
+   */
   tie?: string;
   name: string;
   /** Whether the category is on sale. If this is left out, our category stays as it is. */
@@ -45,7 +47,10 @@ export interface ListedGroup {
   options: ListedOption[];
 }
 
-/** Marketplaces only know option groups. A product's loose extras are sent to iFood as one more group of this name. */
+/**
+ * The name of the option group in which iFood gets a product's extras that belong to no group. iFood only accepts
+ * options in groups.
+ */
 export const EXTRAS_GROUP = 'Adicionais';
 
 /**
@@ -54,12 +59,11 @@ export const EXTRAS_GROUP = 'Adicionais';
  */
 export interface MenuSource {
   platform: SyncPlatform;
-  /** Our column with the price at this source alone. The web menu has no such price: it shows the general one. */
+  /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * Returns the id that our product has at this source, or an empty text if it has none yet. iFood gives each item an
-   * id, which is stored when the product is matched with the item or sent. 99Food gets our own ids when our menu is
-   * uploaded.
+   * Returns the id that our product has at this source, or an empty text if it has none yet. iFood assigns an id of its
+   * own to each item. 99Food gets our ids when our menu is uploaded.
    */
   tieOf: (product: Product) => string;
   /**
@@ -73,8 +77,8 @@ export interface MenuSource {
    */
   keyOf?: (item: string) => string;
   /**
-   * True if our products' loose extras are sent to this source, which lists them as an option group named
-   * `EXTRAS_GROUP`. If false, a group of that name is an ordinary option group.
+   * True if this source also gets the extras that belong to no option group. If false, a group named `EXTRAS_GROUP` is
+   * an ordinary option group.
    */
   knowsExtras: boolean;
 }

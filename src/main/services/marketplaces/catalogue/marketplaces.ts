@@ -19,7 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // 99Food uses our ids once our menu was uploaded (`lastSyncAt`). Before, the same id may be another dish there.
+  // Until our menu is uploaded (`lastSyncAt`), our dish's id may belong to another dish at 99Food.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

@@ -13,18 +13,18 @@ type Pair = [ListedProduct, Product];
 
 interface Options {
   /**
-   * The marketplace's items whose dishes were deleted in ZarnFood. They aren't matched with a newer dish of the same
-   * name.
+   * The marketplace's items whose dishes staff have deleted in ZarnFood. Such an item isn't matched with a newer dish
+   * of the same name.
    */
   deleted?: ReadonlySet<string>;
   /**
-   * True: dishes of the same name are matched in their order if nothing else tells them apart. False: they are
-   * `unclear`.
+   * What happens to dishes that only have the same name. True: the first is matched with the first, the second with the
+   * second. False: they stay unmatched (`unclear`).
    */
   inOrder?: boolean;
   /**
-   * True: a marketplace's code such as "17" may also mean our dish 17. That is so if our menu may have been uploaded
-   * there before, because a dish without a code is sent with its id as the code.
+   * True: the code "17" at the marketplace may also mean our dish with the id 17, because ZarnFood sends the id as the
+   * code of a dish without a code.
    */
   usesIdsAsCodes?: boolean;
 }
@@ -69,8 +69,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // The marketplace may still have codes from the program that the restaurant used before, which mean other dishes in
-  // ZarnFood. So a code alone only counts if most dishes with the same code also have the same name.
+  // The codes may come from the restaurant's former program, and mean other dishes in ZarnFood. So a code alone only
+  // counts if most dishes with the same code also have the same name.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;

@@ -42,8 +42,8 @@ type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
   /**
-   * True: a marketplace's code such as "17" may also mean our dish 17. That is so if our menu may have been uploaded
-   * there before, because a dish without a code is sent with its id as the code.
+   * True: the code "17" at the marketplace may also mean our dish with the id 17, because ZarnFood sends the id as the
+   * code of a dish without a code.
    */
   usesIdsAsCodes?: boolean;
   /**
@@ -54,16 +54,13 @@ interface MatchOptions {
   /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
   isOurMenuOlder?: boolean;
   /**
-   * True: `noteOptionsOnlyAtIfood` is called for all matched dishes, including those that were matched before. Needed
-   * once after an update, because earlier versions didn't note these options.
+   * True: stores for all matched dishes which of their options exist only at iFood. Needed once after an update,
+   * because earlier versions didn't store this.
    */
   notesAllOptions?: boolean;
 }
 
-/**
- * Reads the options for `matchMenus` from a queue entry that asks for a match of the menus. The entry's `changed` holds
- * bits of `MENU_MATCH`.
- */
+/** Converts the `changed` bits of a queued menu match (see `MENU_MATCH`) into options for `matchMenus`. */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & MENU_MATCH.keepsSetPrices) !== 0,
   isOurMenuOlder: (changed & MENU_MATCH.isOurMenuOlder) !== 0,
@@ -71,8 +68,8 @@ export const readListingRequest = (changed: number): MatchOptions => ({
 });
 
 /**
- * Stores the ids of a marketplace's items with our matching dishes. Newly matched dishes take over the marketplace's
- * prices. If they have no text or photo in ZarnFood, they get the marketplace's.
+ * Finds our dish for each item of a marketplace's menu, and stores the item's id with the dish. `takeOver` then updates
+ * newly matched dishes from the marketplace's menu.
  */
 export function matchMenus(
   from: Marketplace,
@@ -86,8 +83,8 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // The marketplace's prices may be newer than ours after an old backup was restored, and until our menu is uploaded to
-  // 99Food (`tieOf` returns an empty text until then).
+  // The marketplace may have newer prices than ZarnFood in two cases: an old backup was restored, or our menu hasn't
+  // been uploaded to 99Food yet (`tieOf` returns an empty text).
   const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(mayHaveNewerPrice), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -107,7 +104,7 @@ export function matchMenus(
 export const explainUnclear = ({ name }: { name: string }): string =>
   `${name}: há mais de um produto com este nome. Renomeie ou exclua o repetido, no ZarnFood ou na plataforma.`;
 
-/** Stores iFood's ids with our categories of the same names. */
+/** Stores the ids of iFood's categories with our categories of the same name. */
 function tieCategories(menu: ListedCategory[]): void {
   const withDishes = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
   for (const { id, name } of db.select().from(categories).where(inArray(categories.id, withDishes)).all()) {
@@ -125,8 +122,8 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 }
 
 /**
- * Compares our price for a matched dish with the one that the marketplace lists. If both are the same, a queued price
- * change is dropped. If they differ, and the dish has a price for iFood alone, that price is queued for iFood.
+ * Drops a queued price change if the marketplace already lists our price. Otherwise, this queues the price that staff
+ * have set for iFood alone, if there is one.
  */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
@@ -166,8 +163,8 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // After an old backup was restored, the marketplace's menu is newer than ours, and overwrites it. Only changes that
-  // staff have made since the restore are kept. They are still to be sent to the marketplace.
+  // After an old backup was restored, the marketplace's menu overwrites ours. Only changes that staff have made since
+  // the restore are kept.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -183,12 +180,11 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   };
   /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
-    // If staff keep a dish off the marketplaces, it is off sale there, but the counter may still sell it. So its status
-    // in ZarnFood doesn't change.
+    // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If another marketplace has the dish as well, staff have probably only paused it at this one. So it stays on sale
-    // in ZarnFood. This doesn't apply to loose extras, because only iFood has them.
+    // A dish that another marketplace also sells has probably only been paused at this one, so it stays on sale in
+    // ZarnFood. `productExtras` are left out, because only iFood gets them.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };
@@ -213,7 +209,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   }
 }
 
-/** Whether another marketplace, whose menu is already matched with ours, has the dish too. */
+/** True if another marketplace has the dish, too. Its menu must already be matched with ours. */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
     ({ platform, tieOf, itemOf = tieOf }) =>
@@ -221,8 +217,8 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   );
 
 /**
- * Stores in the setting `incomplete_dishes` which options are only at iFood. They are sent back with each change of
- * their dish, or iFood would delete them.
+ * Stores in the setting `incomplete_dishes` which options exist only at iFood. Each change of a dish must contain them,
+ * or iFood would delete them.
  */
 function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
@@ -233,9 +229,9 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
 }
 
 /**
- * Pairs each of the dish's options at the marketplace with our option of the same name (`known`). `known` is undefined
- * if we don't have the option. `group` is the id of our option group. It is null for loose extras, and for a group that
- * only the marketplace has.
+ * Pairs each option that the marketplace lists for the dish with our option of the same name.
+ * - `known`: our option. Undefined if we don't have it.
+ * - `group`: the id of our option group. Null if the option belongs to none of our groups.
  */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);

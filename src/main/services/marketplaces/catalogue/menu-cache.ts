@@ -1,20 +1,16 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a marketplace's menu stays in the cache. This is short, because staff may pause a dish on the marketplace's
- * own page at any time. If ZarnFood then sent the dish with the status from an old menu, the dish would be on sale
- * again.
+ * How long a marketplace's menu stays in the cache. The time is short: with an outdated menu, ZarnFood could put a dish
+ * back on sale that staff have just paused on the marketplace's own page.
  */
 const LASTS_MS = 5000;
 
-/**
- * A marketplace's menu, shared by changes that are sent one after another. It is read again only when it may be
- * outdated.
- */
+/** Caches a marketplace's menu for a few seconds, so that several changes in a row need only one download. */
 export class MenuCache<Menu> {
   private readonly fetch: () => Promise<Menu>;
   private menu: Promise<Menu> | undefined;
-  /** When the marketplace answered. Infinity during the request, so that it isn't sent a second time. */
+  /** When the marketplace answered. Infinity while a request is running, so that `read()` doesn't start another one. */
   private answeredAt = 0;
 
   constructor(fetch: () => Promise<Menu>) {

@@ -7,7 +7,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import type { MenuSource } from './listed-menu';
 
-/** A product as customers are offered it: with its option groups and loose extras. */
+/** A product with its option groups, and with the extras that belong to no group. */
 export interface Offer {
   product: Product;
   /** Groups without options are left out. */
@@ -24,16 +24,13 @@ export function readOffer(productId: number): Offer | undefined {
   return { product, groups, extras: readExtras(productId) };
 }
 
-/**
- * What a product or an option costs at a marketplace: its price there alone, which may be 0, or else the general price.
- */
+/** The price at a marketplace: the one that is set for this marketplace alone, or else the general price. */
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
 /**
- * Returns the price to store for one marketplace alone. `general` holds our general price, and may also hold a former
- * one. If the marketplace lists one of these, the result is null, and the marketplace gets each later change of the
- * general price.
+ * Returns the price to store for one marketplace alone. The result is null if the marketplace lists one of the
+ * `general` prices: the marketplace then gets each later change of the general price.
  */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;

@@ -29,16 +29,14 @@ export async function readPicture(stored: string | null): Promise<Picture | unde
   if (!file) return undefined;
   try {
     const bytes = await readFile(file);
-    // The first bytes tell the format: a photo that came back from the web menu may have the wrong extension.
+    // The first bytes tell the format, because photos from the web menu may have the wrong extension.
     return { name: basename(file), type: bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg', bytes };
   } catch {
     return undefined;
   }
 }
 
-/**
- * The URL that a photo got at a marketplace when it was uploaded for this store. Undefined if it was never uploaded.
- */
+/** The photo's URL at a marketplace. Undefined if the photo was never uploaded for this store. */
 export const addressOf = (store: string, picture: string): string | undefined =>
   db
     .select()

@@ -19,8 +19,8 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Returns two functions that change the prices of many products at once. The given adjustment says whether the general
- * prices change, or only those for this marketplace. `onStored` gets the products as they were before.
+ * Returns two functions that change the prices of many products at once: the general prices, or only those for this
+ * marketplace. `onStored` gets the products as they were before the change.
  */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,
@@ -64,6 +64,6 @@ function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Mark
 
 function adjust(price: number, { adjustmentType, value = 0 }: PriceAdjustment): number {
   const adjusted = adjustmentType === 'fixed' ? price + value : price * (1 + value / 100);
-  // Half a cent may be rounded down: 1.005 becomes 1.00, because the computer holds it as slightly less.
+  // Half a cent may be rounded down: 1.005 becomes 1.00, because a floating-point number holds it as slightly less.
   return Math.max(LOWEST_PRICE, Math.round(adjusted * 100) / 100);
 }

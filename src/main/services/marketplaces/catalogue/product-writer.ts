@@ -43,9 +43,8 @@ interface Place {
 type Known = Priced & { id: number; imagePath: string | null };
 
 /**
- * Saves a marketplace's products in our menu. In a merge, existing products take over the marketplace's name and
- * status, except where staff have made a change in ZarnFood that is still to be sent. `match-menus.ts` explains which
- * price counts.
+ * Saves a marketplace's products in our menu. When the two menus are merged, changes in ZarnFood that are still to be
+ * sent aren't overwritten. `match-menus.ts` explains which price counts.
  */
 export class ProductWriter {
   private readonly rules: Rules;
@@ -61,13 +60,13 @@ export class ProductWriter {
    */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * Whether the product being saved already had an id at the marketplace (see `tieOf`). Without an id, our price
-   * changes weren't sent there, so the marketplace may still list an old price of ours.
+   * True if the marketplace already gets changes of the product's general price. If false, it may still list an old
+   * price of ours.
    */
   private isTied = false;
   /**
-   * Whether the product being saved already belonged to an item of this marketplace. `isTied` can't tell that for
-   * 99Food, because it stays false until our menu is uploaded there.
+   * True if the product being saved was already matched with an item of this marketplace. At 99Food, `isTied` is false
+   * for such a product until our menu is uploaded.
    */
   private wasMatched = false;
 
@@ -108,8 +107,8 @@ export class ProductWriter {
   }
 
   /**
-   * True if staff have changed this part of the product and the marketplace doesn't know it yet. Never true if the
-   * imported menu replaces ours, as our changes don't count then.
+   * True if a change of this part of the product is still to be sent to the marketplace. Always false if the imported
+   * menu replaces ours, because our changes don't count then.
    */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
@@ -156,26 +155,24 @@ export class ProductWriter {
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const storedPrice = known[this.rules.from.priceColumn];
-    // If the marketplace lists the stored price, that price stays, even if it is the same as the general price. The
-    // product then doesn't follow later changes of the general price.
+    // If the marketplace lists the price that is stored for it, this price stays, even if it equals the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    // Until our menu is uploaded to 99Food, `isTied` is false. A change of the general price doesn't matter to 99Food
-    // until then, but a change of the price for 99Food alone does.
+    // Until our menu is uploaded to 99Food, `isTied` is false. During this time, only a price that is set for 99Food
+    // alone can be newer than the price at 99Food.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
   /** True if the marketplace's menu decides whether the product is on sale in ZarnFood. */
   private takesListedState(known: Product): boolean {
-    // If staff keep a product off the marketplaces, it is off sale there, but the counter may still sell it. So its
-    // status in ZarnFood doesn't change.
+    // A product that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     if (!known.integrationsAvailable) return false;
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
   /**
-   * True if the product is sold out in ZarnFood and is matched with an item for the first time: the marketplace doesn't
-   * know yet that it is sold out.
+   * True if a sold-out product is being matched with an item of the marketplace for the first time. The marketplace
+   * doesn't know yet that the product is sold out.
    */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.wasMatched && !available;
@@ -262,9 +259,9 @@ export class ProductWriter {
 }
 
 /**
- * Finds the listed group that holds the product's loose extras. ZarnFood sends the extras to iFood as an additional
- * group, which comes last and is named `EXTRAS_GROUP`. Ordinary groups may have this name, too. So the function counts:
- * if the marketplace lists more groups of this name than ZarnFood has, the last one holds the extras.
+ * Finds the group in which iFood lists the product's extras that belong to no option group. ZarnFood sends this group
+ * last, named `EXTRAS_GROUP`. An ordinary group may have the same name. So the last group only counts if iFood lists
+ * more groups of this name than ZarnFood has.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],

@@ -7,9 +7,8 @@ import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
 /**
- * Matches a marketplace's menu with ours if a 'listing' entry is queued for it. That is so after a store was paired,
- * and after our menu came from a file, a backup or another marketplace: sent without a match, each dish would be listed
- * twice.
+ * Matches a marketplace's menu with ours if the queue contains a 'listing' entry for it. This is needed before our menu
+ * is sent to a newly paired store, for example: otherwise each dish would be listed twice.
  */
 export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
   if (!findQueuedMatch(from.platform)) return;
@@ -39,8 +38,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
             `${name}: está à venda no ${from.name}, mas não está no ZarnFood. Cadastre-o ou remova-o do ${from.name}.`,
         ),
     ];
-    // Staff need no such notice for 99Food: if its menu has dishes that ours doesn't have, they had to choose between
-    // the two menus before the match.
+    // For 99Food, staff need no such notice: ZarnFood has already asked them which of two different menus to keep.
     if (lines.length > 0 && from.platform === 'ifood')
       notificationsService.notifyOfMenu(`Produtos do ${from.name} que não batem com o seu cardápio`, lines);
   });

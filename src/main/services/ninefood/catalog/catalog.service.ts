@@ -17,15 +17,14 @@ import {
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
 /**
- * For changes that the screens send at once, without the queue. Such a change waits until no queued change is being
- * sent. Otherwise the older, queued one could reach 99Food last and replace the newer one.
+ * Wraps a change that a screen sends at once: the change waits while a queued one is being sent. Otherwise the older,
+ * queued change could reach 99Food last and overwrite the newer one.
  */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>
     betweenExchanges('99food', () => change(...given));
 
-/** Exchanges the menu with 99Food. It stores nothing between calls, so any instance will do. */
 export class NineFoodCatalogService {
   readonly downloadCatalogFromNinefood = downloadCatalogFromNinefood;
   readonly syncLocalToNinefood = syncLocalToNinefood;

@@ -83,10 +83,7 @@ export type NineFoodMenu = z.output<typeof menu>;
 
 const ASK_AGAIN_MS = 1000;
 
-/**
- * Fetches the store's menu at 99Food. Fails unless all of it can be read: an unreadable dish would be taken for a
- * deleted one.
- */
+/** Fetches the store's menu at 99Food. Fails if a part can't be read, because a missing dish would count as deleted. */
 export async function fetchMenu(): Promise<NineFoodMenu> {
   const listed = await fetchReadableMenu();
   if (listed.problem) throw listed.problem;
@@ -99,7 +96,7 @@ export async function fetchMenu(): Promise<NineFoodMenu> {
 export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Error }> {
   const listed = await readMenu();
   if (listed.items.length > 0 || listed.problem) return listed;
-  // A new store has an empty menu. For any other store, an empty answer may be a mistake of 99Food: we ask once more.
+  // An empty answer may be a mistake of 99Food, so we ask once more.
   await wait(ASK_AGAIN_MS);
   return readMenu();
 }

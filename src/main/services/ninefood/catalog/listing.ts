@@ -18,9 +18,8 @@ export const isSameName = (one: string, other: string): boolean => plain(one.tri
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
 /**
- * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our numbers. The program that the
- * restaurant used before may also have uploaded numbers as ids. So the names are compared: most of the entries must
- * have the same name as the entry with that number in ZarnFood.
+ * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our ids. Another program may have used the
+ * same numbers for other dishes. So most entries must also have the same name as in ZarnFood.
  */
 export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([
@@ -58,7 +57,7 @@ export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): 
     ({ app_category_id: tie, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
       tie,
       name,
-      // Merging doesn't switch our categories: one that is off in ZarnFood stays off.
+      // When the menus are merged, our category stays on or off sale as it is in ZarnFood.
       isActive: isReplacing ? status !== 2 : undefined,
       products: ids.flatMap(take),
     }),

@@ -59,7 +59,8 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // The ids of deleted items. 99Food may still list them, but they must not be matched with a dish of the same name.
+    // 99Food may still list dishes that were deleted in ZarnFood. They must not be matched with a dish of the same
+    // name.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -69,7 +70,7 @@ export class MatchedMenu {
     this.itemsByDish = new Map(this.matched.map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
   }
 
-  /** Finds a category, dish or option by its id at 99Food. A category and a dish may have the same id. */
+  /** Finds an entry by its id at 99Food. `type` is needed, because a category and a dish may have the same id. */
   findById = (type: SyncEntityType, id: string): Category | Item | undefined =>
     type === 'category' ? this.menu.categories.find((each) => each.app_category_id === id) : this.items.get(id);
 
