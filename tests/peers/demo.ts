@@ -45,7 +45,7 @@ const { runMigrations, sqlite } = await import('@main/db');
 const { runSeed } = await import('@main/db/seed');
 const { APP_CONFIG } = await import('@main/config/app.config');
 const { openSampleRestaurant } = await import('./sample-restaurant');
-const { makeMark } = await import('@main/services/marketplaces/keeper');
+const { identifyThisComputer } = await import('@main/services/marketplaces/keeper');
 await runMigrations();
 await runSeed();
 await openSampleRestaurant(OWNER);
@@ -53,8 +53,8 @@ sqlite.close();
 // Registers this computer at the central server as the one that fetches the orders from iFood and 99Food, so that the
 // hub fetches them from its start.
 const account = central.accounts[0]!;
-account.ninefoodKeeper = makeMark();
-account.ifoodSession!.keeper = makeMark();
+account.ninefoodKeeper = identifyThisComputer();
+account.ifoodSession!.keeper = identifyThisComputer();
 
 console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.`);
 console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);

@@ -5,7 +5,7 @@ import { z } from 'zod';
 import { centralServer, wasReceived } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
-import { makeMark } from './keeper';
+import { identifyThisComputer } from './keeper';
 
 /**
  * The timeout of a request to the central server. It is short, because the program waits for a response at its start.
@@ -61,7 +61,7 @@ export class CloudCopy {
     this.hasArrived = false;
     try {
       const call = {
-        body: { ...body, keeper: makeMark() },
+        body: { ...body, keeper: identifyThisComputer() },
         token: getServerToken(),
         timeoutMs: CALL_LIMIT_MS,
         reply: z.unknown(),

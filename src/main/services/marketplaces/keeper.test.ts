@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 
 import { CloudCopy } from './cloud-copy';
 import { Integration, encryptTokens } from './integration';
-import { isServedElsewhere, makeMark, watchKeeper } from './keeper';
+import { isServedElsewhere, identifyThisComputer, watchKeeper } from './keeper';
 import { Polling } from './polling';
 
 test('after another computer has taken over a store, this computer stops fetching the store’s orders', async () => {
@@ -18,7 +18,7 @@ test('after another computer has taken over a store, this computer stops fetchin
   let keeper: string | null = null;
   const cloudCopy = new CloudCopy('/copia');
   const sign = vi.fn<() => Promise<void>>(async () => {
-    keeper = makeMark();
+    keeper = identifyThisComputer();
     cloudCopy.hasArrived = true;
   });
   const store = { name: 'iFood', integration, cloudCopy, readCopy: async () => ({ keeper }), sign };

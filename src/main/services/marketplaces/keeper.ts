@@ -7,25 +7,25 @@ import type { Integration } from './integration';
 import type { Polling } from './polling';
 
 const LOOK_EVERY_MS = 30_000;
-const MARK = 'este computador';
+const THIS_COMPUTER = 'este computador';
 
 /**
  * Returns a text that identifies this computer. The computer that fetches the store's orders stores this text at the
  * central server. Each computer can only decrypt its own text, and recognises it by that.
  */
-export const makeMark = (): string => encrypt(MARK);
+export const identifyThisComputer = (): string => encrypt(THIS_COMPUTER);
 
-interface Marked {
+interface WithKeeper {
   keeper?: string | null;
 }
 
 /**
  * Says which computer fetches the store's orders: this one or another. Undefined if the central server doesn't know.
  */
-const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
-  keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
+const keeperOf = ({ keeper }: WithKeeper): 'here' | 'elsewhere' | undefined =>
+  keeper ? (decrypt(keeper) === THIS_COMPUTER ? 'here' : 'elsewhere') : undefined;
 
-interface Store<Copy extends Marked = Marked> {
+interface Store<Copy extends WithKeeper = WithKeeper> {
   name: string;
   integration: Integration;
   /** `hasArrived`: whether the central server has received the data that this computer sent last. */
@@ -36,7 +36,7 @@ interface Store<Copy extends Marked = Marked> {
 }
 
 /** True if another computer fetches the store's orders. The screens are updated to show the result. */
-export function reportIfServedElsewhere(store: Store, copy: Marked | undefined): boolean {
+export function reportIfServedElsewhere(store: Store, copy: WithKeeper | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
   showServedElsewhere(store, isElsewhere);
   return isElsewhere;
@@ -51,7 +51,7 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
  * Reads the store's tokens from the central server, so that this computer can take over the store from another one.
  * Fails if the server has none: then no other computer uses the store.
  */
-export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
+export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
   if (!copy)
     throw new Refusal('Nenhum outro computador está usando a loja. Conecte-a neste computador, nas configurações.');
@@ -85,10 +85,10 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const keeper = keeperOf(copy);
   // True if the central server hasn't received that this computer now fetches the orders. The server may still name the
   // computer that did so before, so this computer reports itself again.
-  const isMarkLost = cloudCopy.hasArrived === false;
+  const isReportLost = cloudCopy.hasArrived === false;
   // True if the central server names no computer, and this one hasn't reported itself successfully yet. After a
   // successful report, another one would be useless: the server can't store it.
-  const isMarkMissing = !keeper && !cloudCopy.hasArrived;
-  if (isMarkLost || isMarkMissing) await sign();
-  return keeper === 'elsewhere' && !isMarkLost;
+  const isReportMissing = !keeper && !cloudCopy.hasArrived;
+  if (isReportLost || isReportMissing) await sign();
+  return keeper === 'elsewhere' && !isReportLost;
 }
