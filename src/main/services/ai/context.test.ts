@@ -51,7 +51,7 @@ Suco R$9.00 #2
   });
 });
 
-test('the chat history that the AI model gets with a new question has no status messages or repetitions, and long answers are cut', async () => {
+test('the AI model gets a shortened chat history, without status messages and repeated answers', async () => {
   await openForSales();
   const customerId = db.insert(customers).values({ phone: '1', name: 'Bia' }).returning().get().id;
   const conversationId = db.insert(conversations).values({ customerId }).returning().get().id;
