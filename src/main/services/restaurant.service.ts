@@ -37,7 +37,9 @@ class RestaurantService {
   }
 }
 
-/** Puts changed days into the stored opening hours, so that another window's change to another day isn't lost. */
+/**
+ * Changes only the edited days of the stored opening hours, so that edits of other days in another window aren't lost.
+ */
 const withDays = (stored: string, changed: string): string =>
   JSON.stringify(withChanges(parseJson(stored) ?? {}, parseJson(changed) as object));
 

@@ -12,9 +12,8 @@ import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
 /**
- * All that other services and request handlers can do with the stock. Methods that change the stock are synchronous and
- * join the caller's transaction. Screens and staff are told of a change only after the commit. Analyses are read in a
- * thread of their own, so that sales don't wait for them.
+ * Everything that other services and request handlers can do with the stock. Methods that change the stock join the
+ * caller's transaction. Analyses run in another thread, so that sales don't wait for them.
  */
 export class StockService {
   readonly adjustStock = adjustStock;

@@ -22,7 +22,7 @@ class SystemService {
     };
   }
 
-  /** Always false for a development run, which can't be started with the system. */
+  /** True if ZarnFood starts together with the operating system. Always false during development. */
   async isAutoStartEnabled(): Promise<boolean> {
     return isPackaged && (await isAutoStartEnabled());
   }

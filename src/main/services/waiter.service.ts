@@ -29,8 +29,8 @@ const STOP_TIMEOUT_MS = 1000;
 export class WaiterService {
   private server: Server | undefined;
   /**
-   * Makes each start and stop of the server wait until the one before has finished. Otherwise a quick stop could close
-   * the server while it is still starting, and `listen` would wait forever for the event "listening".
+   * Runs the starts and stops of the server one after the other. If the server were closed while it is starting,
+   * `listen` would wait forever.
    */
   private readonly changes = new TaskQueue();
   private readonly events = new EventStream();

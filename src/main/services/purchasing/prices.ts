@@ -16,10 +16,7 @@ export function costPerStockUnit(
   return perUnit && unitCost / perUnit;
 }
 
-/**
- * Takes back the suppliers' prices that a cancelled purchase order has set. The price from the supplier's newest other
- * order then applies again.
- */
+/** Replaces the prices that came from a cancelled purchase order with those from the supplier's newest other order. */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
   const affected = db
@@ -29,8 +26,8 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
-    // Invoices from before `costInvoiceDate` can't change the product's cost. A cancelled order must not block them, so
-    // the date is taken from the other orders.
+    // `costInvoiceDate` is the date of the product's newest invoice. Older invoices can't change the product's cost.
+    // The invoice of the cancelled order no longer counts.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
     for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {
@@ -44,7 +41,7 @@ export function withdrawPrices(orderId: number): void {
   }
 }
 
-/** What the product has cost in invoices and in received orders, newest first. Cancelled orders don't count. */
+/** The product's purchase prices from invoices and received orders, newest first. Cancelled orders don't count. */
 function pricesOf({ id, stockUnit }: Product) {
   const { supplierId, status, invoiceDate, receivedAt } = purchaseOrders;
   const { productId, purchaseOrderId, quantityReceived, unit, unitCost } = purchaseOrderItems;
@@ -57,8 +54,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // If ZarnFood doesn't know how many bottles are in a box, it has added each received box to the stock as one
-      // bottle. So the price of the box counts as the price of a bottle.
+      // ZarnFood may not know how many bottles are in a box. In that case, each received box was added to the stock as
+      // one bottle, so the price of the box counts as the price of a bottle.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

@@ -16,7 +16,7 @@ const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'product
 
 /**
  * Links a product to a supplier, or changes their link. Fields that aren't given stay as they are. `order` is the
- * purchase that the new price comes from. If a newer invoice has already set a price, that one stays.
+ * purchase that the price comes from. A price from a newer invoice isn't replaced.
  */
 export function linkProduct({ supplierId, productId, data }: Link, order?: PurchaseOrder): void {
   const { unitCost, ...fields } = readInput(productLink, data ?? {});

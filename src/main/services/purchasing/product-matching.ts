@@ -5,7 +5,7 @@ import { products, productSuppliers, purchaseOrderItems, purchaseOrders } from '
 import type { Product } from '@shared/types/records';
 import { and, asc, desc, eq, exists, notExists, or, type SQL } from 'drizzle-orm';
 
-/** What invoices contain instead of a barcode if a product has none. */
+/** The texts that invoices have in the barcode field if a product has no barcode. */
 const NO_BARCODE = /^(SEM GTIN|0*)$/;
 
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
@@ -59,9 +59,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // No earlier invoice has this name. If a single product is linked to the item's code, the supplier has probably
-  // renamed the item. But if another item of this invoice has the same code or the old name, the link may belong to
-  // that one.
+  // No earlier invoice has this name. If exactly one product is linked to the item's code, the supplier has probably
+  // renamed the item. That is uncertain if another item of this invoice has the same code or the old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -70,9 +69,9 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition for the products that fit the item's barcode: the one that has this barcode, and those that
- * staff have chosen for it on earlier invoices. Undefined if the barcode is missing, or doesn't belong to exactly one
- * product: then any product fits.
+ * Returns an SQL condition for the products that fit the item's barcode: the product with this barcode, and those that
+ * staff have chosen for it on earlier invoices. Undefined if the barcode doesn't belong to exactly one product. Any
+ * product fits then.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
@@ -83,8 +82,8 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
 }
 
 /**
- * A subquery for queries that read `products`. For each product, it finds the invoice lines that staff have linked to
- * this product and that fulfil the condition.
+ * A subquery for queries that read `products`: the lines of imported invoices that belong to the product and fulfil the
+ * condition.
  */
 const invoiceLinesWith = (condition: SQL) =>
   db

@@ -43,7 +43,9 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
 
 type Arrival = GoodsReceipt['items'][number];
 
-/** Books the goods of one line. Returns by how much their new price changes the order's total. */
+/**
+ * Adds the delivered goods of one order line to the stock. Returns by how much their price changes the order's total.
+ */
 function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: Arrival, user?: string): number {
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
@@ -70,7 +72,6 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The new price counts for all goods that were missing before this delivery: those that have arrived now, and those
-  // that are still to come.
+  // The new price also applies to the goods of this line that haven't arrived yet.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -4,8 +4,8 @@ import { roundQuantity } from '@shared/utils/stock';
 import { inArray, type SQL, sql } from 'drizzle-orm';
 
 /**
- * True for stock movements that belong to orders: goods that were sold or used, and goods that came back because an
- * order was cancelled. Their sum is what the restaurant has really consumed.
+ * True for stock movements that belong to orders: sold products, used ingredients, and goods that came back from a
+ * cancelled order. Their sum is what the restaurant has really consumed.
  */
 export const isConsumption = inArray(stockMovements.type, ['sale', 'sale_cancel', 'recipe_consumption']);
 

@@ -21,8 +21,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // Goods from an older invoice must not replace the cost that a newer invoice has set. They may change the average
-  // cost of the goods in stock, but if the stock is empty, there is nothing to average.
+  // Goods from an older invoice must not replace the cost that a newer invoice has set. They only change the average
+  // cost of goods that are still in stock.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;
@@ -38,8 +38,7 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
   const stockAfter = stockQuantity + quantityIn;
   if (stockAfter <= 0) return costIn;
   const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
-  // If goods were sold before they were entered, the stock is negative, and the average can fall below 0. The cost of
-  // the new goods then counts alone.
+  // If the stock was negative, the average can be below 0. The cost of the new goods then counts alone.
   return average < 0 ? costIn : roundUnitCost(average);
 }
 
@@ -48,7 +47,7 @@ const ingredientCost = sql`(
   FROM products AS ingredient WHERE ingredient.id = product_recipes.ingredient_id
 )`;
 
-/** Brings a recipe's lines and its product's cost price up to date with the ingredients' costs. */
+/** Recalculates the cost of a product from the present costs of its ingredients. */
 export function recalcRecipeCost(productId: number): void {
   recalcCosts(sql`(${productId})`);
 }
@@ -59,8 +58,7 @@ export function recalcAllRecipeCosts(): void {
 
 /** Updates the cost of the products whose recipe contains this ingredient. `cost` is what the ingredient costs now. */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
-  // This function is called at each change of the stock, but the cost has rarely changed. Flour may be in 300 recipes,
-  // so they are only updated if one of them is outdated.
+  // An ingredient may be in hundreds of recipes. They are only updated if its cost has really changed.
   if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;
   recalcCosts(sql`(SELECT product_id FROM product_recipes WHERE ingredient_id = ${ingredientId})`);
 }

@@ -30,9 +30,9 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
 }
 
 /**
- * Updates the stock counts that aren't approved yet, after the stock was corrected. Otherwise their approval would
- * correct the same difference again. `systemQuantityOf` returns the quantity that a line is compared with from now on,
- * or undefined if the line stays as it is.
+ * Called after the stock was corrected. Updates the stock counts that aren't approved yet, or else their approval would
+ * correct the same difference again. `systemQuantityOf` returns the stock that a counted line is now compared with, or
+ * undefined if the line stays as it is.
  */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,

@@ -67,8 +67,8 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
 }
 
 /**
- * Ends the count, so that a manager can approve it. `items` may repeat quantities that `saveStockCount` has saved
- * before: these keep the difference that was found then. Products that nobody counted keep their stock.
+ * Ends the count, so that a manager can approve it. Quantities that `saveStockCount` has already saved keep the
+ * difference that was found at that time. Products that nobody counted keep their stock.
  */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
@@ -124,8 +124,7 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // Returns the stock that the other count is compared with. For a newer count, that is the stock after this
-    // correction. An older count is outdated: it is compared with its own result, so that it corrects nothing.
+    // A newer count is compared with the corrected stock. An older count is outdated, so its difference becomes 0.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

@@ -35,12 +35,12 @@ export interface StockChange {
   purchaseOrderId?: number;
   supplierId?: number | null;
   stockCountId?: number;
-  /** The sold dish whose recipe has used this product. Missing if the product itself was sold. */
+  /** The sold dish, if `productId` is one of its ingredients. Missing if the product itself was sold. */
   parentProductId?: number;
   reason?: string;
   adjustmentCategory?: string;
   createdBy?: string;
-  /** The cost of one unit, in reais. Returned goods have the cost at which they left. Default: the product's cost. */
+  /** The cost of one unit, in reais. Default: the product's present cost. */
   unitCost?: number;
 }
 
@@ -108,8 +108,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
 }
 
 /**
- * Updates recipe costs, the stock and the alert for low stock after a product was saved in its dialog. `before` is the
- * product before the save. `newQty` is the new stock, or undefined if staff didn't change it.
+ * Called after staff have saved a product in its dialog. Updates recipe costs, the stock and the alert for low stock.
+ * `before` is the product before the save. `newQty` is the new stock, or undefined if staff didn't change it.
  */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
@@ -173,7 +173,7 @@ function updateAvailability(product: StockedProduct, newStock: number): void {
   enqueueSync('product', id, 'upsert', 'soon', CHANGED.status);
 }
 
-/** True also for ingredients: they aren't sold, so they need no price. */
+/** True if the product has a price, or is an ingredient. Ingredients aren't sold, so they need no price. */
 const isPricedOrIngredient = ({ price, productType }: Product): boolean => price > 0 || productType === 'ingredient';
 
 const ALERTS = { negative: 'negative_stock', empty: 'out_of_stock', low: 'low_stock' } as const;

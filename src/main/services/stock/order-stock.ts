@@ -88,7 +88,9 @@ export function validateOrderStock(lines: SoldLine[]): StockCheck {
   return { valid: insufficientItems.length === 0, insufficientItems };
 }
 
-/** What a sold line takes from stock: the product itself or, if it has a recipe, the ingredients. */
+/**
+ * The products that an order line takes from stock: the sold product itself or, if it has a recipe, the ingredients.
+ */
 function portionsOf({ productId, quantity }: SoldLine): TakenPortion[] {
   if (!productId) return [];
   return statements()

@@ -52,8 +52,8 @@ function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
   // If staff add the same ingredient on two screens at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // Drops changes to a line that another screen has removed meanwhile. Such a change holds only the changed fields, so
-  // without the stored line it has no ingredient.
+  // Drops changes to a line that was removed on another screen meanwhile. Without that line, their ingredient is
+  // unknown.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

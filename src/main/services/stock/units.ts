@@ -38,8 +38,8 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
     UPDATE product_suppliers SET
       unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
     WHERE product_id = ${id}`);
-  // Staff may just be receiving goods of this product on a screen that still shows the old unit. The new `updated_at`
-  // makes the program refuse the quantities that they type there.
+  // If staff are receiving this product at the moment, their screen still shows the old unit. The new `updated_at`
+  // makes ZarnFood refuse the quantities from that screen.
   db.run(sql`
     UPDATE purchase_orders SET updated_at = ${new Date().toISOString()}
     WHERE status IN ('draft', 'partial')

@@ -10,14 +10,13 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 const now = sql<string>`datetime('now')`;
 
 /**
- * Returns the changes that a platform hasn't got yet, in the order in which they are sent. Changes that can wait
- * (`canWait`) come after all others. Apart from that, those with the fewest failed attempts come first, then the
- * oldest.
+ * Returns the changes that a platform hasn't got yet, in the order in which they are sent: sorted by urgency
+ * (`canWait`), then by failed attempts, then by age.
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * Returns the changes that can be sent now. An entry of the type 'listing' asks for finding out which of the platform's
+ * Returns the changes that can be sent now. A queue entry of the type 'listing' finds out which of the platform's
  * dishes are the same as ours. Most other changes wait for that, or else a dish could be listed twice.
  */
 export function dueChangesFor(
@@ -27,14 +26,14 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // The other changes wait until the menus are matched. 'undecided' means that staff must first choose between the two
-  // menus. That may take days, so changes that don't depend on the choice are sent meanwhile.
+  // The other changes wait until the platform's menu was compared with ours. 'undecided' means that staff must first
+  // choose one of the two menus. That may take days, so changes that don't depend on the choice are sent meanwhile.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
 }
 
-/** The queue entry that asks for matching the platform's menu with ours. Undefined if the menus are matched. */
+/** The queue entry for finding out which of the platform's dishes are the same as ours. Undefined if that is done. */
 export const findQueuedMatch = (platform: SyncPlatform): QueuedChange | undefined =>
   select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 
@@ -47,8 +46,8 @@ const select = (condition: SQL | undefined) =>
     .all();
 
 /**
- * The condition that finds a change's entry. The entry isn't found if it has a higher version by now: it then holds a
- * newer change, which must not get lost.
+ * Matches the queue entry of a change, but only if the entry hasn't changed since it was read. A newer change has a
+ * higher `version`, and must not get lost.
  */
 const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
@@ -57,7 +56,10 @@ export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
 }
 
-/** Notes that the platform has got one part of a change. The new version keeps `settle` from deleting the rest. */
+/**
+ * Notes that the platform has got one part of a change, such as the price. The new `version` keeps `settle` from
+ * deleting the other parts.
+ */
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
@@ -66,17 +68,16 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Marks queued changes that 99Food has also got as part of a whole menu. They are still sent one by one, because 99Food
- * shows single changes sooner. `repeatIn` needs the mark.
+ * Called after an upload of the whole menu to 99Food. Gives the queued changes that the menu contains the status
+ * `uploaded`. They are still sent one by one, because 99Food shows single changes sooner.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
 }
 
 /**
- * Sends a change again after `seconds`, although 99Food has just accepted it. Use this while 99Food is processing an
- * uploaded menu that lacks the change, because that menu will undo it. Changes that are part of the last uploaded menu
- * are only repeated with `isUploadedToo`.
+ * Sends a change to 99Food again after `seconds`. This is needed while 99Food is still processing an older menu, which
+ * will undo the change. A change with the status `uploaded` is only repeated with `isUploadedToo`.
  */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
@@ -118,12 +119,9 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next attempt after a change has failed, with a longer wait each time. `changes` begins with the failed
- * change. The others have to wait as well, for example because the platform can't be reached. The failed change waits
- * twice as long, so that the others are tried without it: perhaps only this change can't be sent.
- *
- * `isRefused`: the platform has refused the change. It will hardly accept the same change later, so the waits grow up
- * to a day.
+ * Schedules the next attempt after a change has failed, with a longer wait each time. `changes` are the failed change
+ * and the changes that wait with it. The failed one comes first and waits twice as long, because the others may succeed
+ * without it. `isRefused` means that the platform has refused the change. The wait then grows up to a day.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
@@ -163,8 +161,8 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .run();
 
 /**
- * Moves the changes of these dishes to the end of the queue. They can wait, because the platform already knows which of
- * the dishes are sold out, so customers can't order those.
+ * Moves the changes of these dishes to the end of the queue. They aren't urgent, because the platform already knows
+ * which of the dishes are sold out.
  */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;

@@ -61,8 +61,8 @@ export function enqueueSync(
 }
 
 /**
- * Queues edited dishes. `before` are the dishes as they were before the edit: only what differs now is sent to
- * marketplaces. `also` adds parts that aren't columns of a dish, such as its options.
+ * Queues edited dishes. `before` are the dishes as they were before the edit. Marketplaces only get the parts that have
+ * changed. `also` adds parts that aren't columns of a dish, such as its options.
  */
 export function enqueueChanged(
   before: Product[],
@@ -96,8 +96,8 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
 /**
- * Compares what marketplaces show of a dish. A change of any other column, such as the cost price, is never sent to
- * them.
+ * Returns the changed parts of a dish, as a sum of `CHANGED`'s bits. Fields that aren't sent to marketplaces, such as
+ * the cost price, aren't compared.
  */
 function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   if (before.productType === 'ingredient') return CHANGED.all;
@@ -110,13 +110,12 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // If the dish leaves a category that is off, its status is sent as well: iFood may have stopped selling the dish
-    // because of that category.
+    // If the dish was in a category that is off, iFood may have stopped selling it. So its status is sent as well.
     (before.categoryId !== now.categoryId && isOffAtIfood(before.categoryId) ? CHANGED.status : 0)
   );
 }
 
-/** True if the category is off in ZarnFood, or if it was switched on again, but iFood hasn't been told yet. */
+/** True if the category is off in ZarnFood, or if iFood doesn't know yet that it was switched on again. */
 const isOffAtIfood = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
@@ -134,8 +133,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 }
 
 /**
- * Called after a menu was imported into ZarnFood. `from` is the platform that it came from, if any. The other platforms
- * are updated: the web menu gets the new menu, and marketplaces' menus are matched with it (see `enqueueMenuMatch`).
+ * Called after a menu was imported into ZarnFood. Updates all platforms except `from`, where the menu came from. The
+ * web menu gets the new menu. For marketplaces, see `enqueueMenuMatch`.
  */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
@@ -208,9 +207,8 @@ const isIngredient = (productId: number): boolean =>
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
- * The platforms for which menu changes are queued. The web menu is always among them, even while it is paused. A
- * marketplace without a paired store is among them if our menu may still be listed there. Its changes then wait until a
- * store is paired again.
+ * The platforms for which menu changes are queued. The web menu is always included. A marketplace without a connected
+ * store is included if it may still show our menu. Its changes wait until a store is connected again.
  */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
@@ -279,13 +277,13 @@ function pushToQueue(
 }
 
 /**
- * How long an entry waits after its last change. Each further change restarts the wait, so that a burst of edits is
- * sent once.
+ * How long a change waits before it is sent. Each further edit restarts the wait, so that quick edits are sent
+ * together.
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
- * The web menu gets all changes in one upload, at least three seconds after the last change. The queue stores times in
- * whole seconds, which may shorten a wait by almost a second, so this one is 4 seconds.
+ * Changes for the web menu must wait at least three seconds. The queue stores times in whole seconds, so a wait of 4
+ * seconds may end after little more than 3.
  */
 const UPLOAD_WAIT = '+4 seconds';
 

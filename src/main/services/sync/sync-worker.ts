@@ -57,8 +57,8 @@ export function startSyncWorker(): void {
 }
 
 /**
- * Sends a platform its due changes. The list is read again after each one, so that a dish that is sold out meanwhile
- * doesn't wait for the rest.
+ * Sends the due changes to a platform. The queue is read again after each one, because a new change may be more urgent
+ * than the rest, for example if a dish is sold out.
  */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
@@ -94,7 +94,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       break;
     }
   }
-  // A `pending` change that has failed before is retried within a minute. Until then, staff aren't told of a success.
+  // Staff aren't told of a success while a failed change is still waiting for its next attempt.
   const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }

@@ -26,10 +26,9 @@ interface Payment {
 }
 
 /**
- * Stores a payment as new orders that are already paid. If the paid items belong to several waiters or customers, each
- * of them gets an order of their own, so that everyone is credited with the right amount. If only a service fee is
- * paid, the order has no waiter and no customer. These orders only record the money: nothing is cooked, printed or
- * taken out of stock for them.
+ * Stores a payment as new orders that are already paid. Items of different waiters or customers are stored in separate
+ * orders, so that each of them is credited with the right amount. These orders only record the money: nothing is
+ * cooked, printed or taken out of stock for them.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;

@@ -9,7 +9,7 @@ import { amountDue } from '@shared/utils/order-totals';
 import { amountFor, remainingQuantity, roundPart } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
-/** Adds a quantity to what was already paid or returned of an item. */
+/** Adds to the paid or the returned quantity of an ordered item. */
 export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantity', quantity: number): void {
   line[kind] = roundPart(line[kind] + quantity);
   db.update(orderItems)
@@ -44,8 +44,8 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
 /**
- * The discount that each order of the bill has left after a payment used some of it. The discount is for the whole
- * bill: if an order's unpaid items are worth less than its discount, the other orders get the difference.
+ * Divides the bill's remaining discount among its orders. No order gets a discount that is higher than the value of its
+ * unpaid items.
  */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);

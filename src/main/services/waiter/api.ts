@@ -28,7 +28,7 @@ interface Live {
 export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()
     .onError(answerFailure)
-    // Counts wrong PINs separately for each IP address. So only the phone that sent them has to wait, not the others.
+    // Counts wrong PINs for each IP address, so that one phone's wrong PINs don't lock out the other phones.
     .use((c, next) => runForAddress(c.env.incoming.socket.remoteAddress ?? '', next))
     .route('/', bridge)
     .use(limitBody(LARGEST_BODY))

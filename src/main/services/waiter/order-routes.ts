@@ -27,8 +27,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/orders', async (c) => {
       const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      // If the guests have moved, the order isn't stored, and the waiter is asked which table gets it. That must not
-      // happen if the phone only repeats an order that the kitchen already has.
+      // If the guests have moved to another table, the waiter is asked which table gets the order. Nothing is asked if
+      // the phone repeats a request whose order is already stored.
       const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
       if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };

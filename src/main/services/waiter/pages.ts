@@ -14,7 +14,8 @@ const APPS = {
   pdvremoto: { build: 'renderer', page: '/index.html' },
 };
 /**
- * Files with a hash of their content in the name, as `main-Ab12_cd3.js`. They never change, so browsers may cache them.
+ * Matches files with a hash of their content in the name, such as `main-Ab12_cd3.js`. Browsers may cache them, because
+ * they never change.
  */
 const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 

@@ -16,8 +16,7 @@ export interface Env {
 export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
-    // Closes the connection. The rest of the large body isn't read, so the connection couldn't be used for another
-    // request.
+    // Closes the connection. It can't be used for another request, because the rest of this one was never read.
     onError: (c) =>
       c.json({ error: 'O envio é grande demais. Envie menos fotos ou itens de cada vez.' }, 413, {
         Connection: 'close',

@@ -24,7 +24,7 @@ interface Call<Reply> {
   body: object;
   timeoutMs?: number;
   reply: z.ZodType<Reply>;
-  /** The error text if the server neither accepts the request nor says why not. */
+  /** The error that staff read if the server's response is invalid and gives no reason. */
   invalidAnswer?: string;
 }
 

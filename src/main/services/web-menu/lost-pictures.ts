@@ -37,15 +37,12 @@ export async function downloadLostPictures(): Promise<void> {
 const MENU_OUTDATED = 'O cardápio digital está desatualizado';
 let areStaffNotified = false;
 
-/**
- * Restores missing pictures from `menu`, which is the restaurant's menu as the cloud has stored it. A picture that
- * `menu` doesn't contain either is lost.
- */
+/** Restores missing pictures from `menu`, the restaurant's menu as it is stored in the cloud. */
 export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // If the web menu doesn't have the lost picture, its present picture of the same dish is used.
+    // Looks for the lost picture itself, then for the picture that the same dish has on the web menu.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }
@@ -63,8 +60,8 @@ function findLost() {
 }
 
 /**
- * The web menu's pictures in base64. Each picture has two keys: its file reference, and its dish's id with the name
- * (such as "17 Margherita"; the restaurant's logo has "logo").
+ * The web menu's pictures in base64. Each picture is in the map twice: under its file reference, and under the dish's
+ * id and name, such as "17 Margherita". The restaurant's logo is under "logo".
  */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));

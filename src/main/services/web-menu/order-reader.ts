@@ -69,13 +69,12 @@ export interface ReadOrder {
 
 const ORDER_TYPES: Record<string, OrderType | undefined> = { TABLE: 'table', TAKE_AWAY: 'pickup' };
 
-/** Converts an order from the web menu into a request to create it in ZarnFood. */
 export function readWebOrder(record: unknown): ReadOrder {
   const order = readInput(webOrder, record);
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // An order from a table is requested as confirmed, because the guests are already in the restaurant.
+    // Normally, staff don't have to confirm an order from a table, because the guests are already in the restaurant.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },

@@ -29,12 +29,12 @@ const FRESH_FOR_MS = 60 * 60_000;
  */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The orders that couldn't be stored when they first came. Maps each order's id to the earliest time at which the
+  // The orders that couldn't be stored yet. The key is the order's id. The value is the earliest time at which the
   // customer may have made the order.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when an order was made. The time of the web menu's last response is the earliest possible
-  // time of a new order: an older one would have come with that response.
+  // The web menu doesn't say when an order was made. A new order was made after the web menu's last response, or else
+  // it would have been part of that response.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};

@@ -38,8 +38,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the AI attendant. `answeredIds` are the customer's messages that the text answers. `isWanted` is
- * explained at `sendWhenReachable`.
+ * Sends a text of the AI attendant, but only while `isWanted` returns true. `answeredIds` are the customer's messages
+ * that the text answers.
  */
 export async function say(
   chat: Chat,
@@ -51,7 +51,8 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // Marks all messages up to the last of `answeredIds`, but not those that staff have read: staff answer them.
+      // Marks the customer's messages as answered, up to the last of `answeredIds`. Messages that staff have read stay
+      // unanswered, because staff answer them.
       markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
       returnAnsweredChat(chat.id);
     });

@@ -31,8 +31,8 @@ import {
 
 const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /**
- * Each check deals with at most this many chats. When the AI attendant is switched on for the first time, thousands may
- * be idle, and every screen would get an event for each at the same time.
+ * The most chats that one check handles. Thousands of chats may be idle when the AI attendant is switched on for the
+ * first time, and every screen would get an event for each of them at once.
  */
 const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
@@ -58,8 +58,8 @@ export function expectFile(messageId: number, arrival: Promise<unknown>): void {
 }
 
 /**
- * Lets the AI attendant greet and answer a chat in the background, until nothing is left that it may answer. Call it
- * whenever a chat may have an unanswered message: if there is none, or the chat is for the staff, nothing happens.
+ * Lets the AI attendant greet and answer a chat in the background. Call it whenever a chat may have an unanswered
+ * message. Nothing happens if there is none, or if staff answer this chat.
  */
 export function attend(conversationId: number): void {
   if (processingConversations.has(conversationId)) return;
@@ -128,8 +128,8 @@ export const watchIdleChats = (): (() => void) =>
   repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
 /**
- * Checks the `bot` chats in which nothing has happened for a while. If such a chat has an unanswered message, staff are
- * called. Otherwise the chat is closed, but only if the AI attendant is on: while it is off, staff close the chats
+ * Checks the AI attendant's chats in which nothing has happened for a while. If a customer still waits for an answer,
+ * staff are called. Otherwise the chat is closed. While the AI attendant is switched off, staff close the chats
  * themselves.
  */
 export async function checkInactivity(): Promise<void> {
@@ -146,7 +146,9 @@ export async function checkInactivity(): Promise<void> {
   }
 }
 
-/** The ids of the `bot` chats in which nothing was written, and no cart changed, for this long: newest first. */
+/**
+ * The ids of the AI attendant's chats that have had no message and no change of the cart for `limitMs`, newest first.
+ */
 const idleFor = (limitMs: number, which?: SQL): number[] =>
   db
     .select({ id: conversations.id, said: conversations.lastMessageAt, done: aiSessions.lastActivityAt })
@@ -205,7 +207,7 @@ const close = (conversationId: number): void =>
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
-  // Until an order is finished, its dishes stay in the cart, and `orderId` is set. They don't count as a second order.
+  // If `orderId` is set, the dishes in the cart were already ordered. They aren't the beginning of another order.
   const hasBegunAnother = cart.length > 0 && !state.orderData?.orderId;
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   close(chat.id); // before the farewell: a message that comes while it is being sent must begin a new chat

@@ -111,9 +111,8 @@ export async function openBaileys(
 let lastKept: Promise<unknown> = Promise.resolve();
 
 /**
- * Reads the login that pairs this computer with the restaurant's phone. The returned function `keep` stores it after a
- * change. Right after the pairing, WhatsApp makes the program connect again, so reading waits until the new login is
- * written.
+ * Reads the login that pairs this computer with the restaurant's phone. The returned function `keep` saves it after a
+ * change. WhatsApp makes the program reconnect right after the pairing, so this waits until the new login is saved.
  */
 export async function openLogin(folder: string) {
   await lastKept;
@@ -257,8 +256,8 @@ const TAKEN_DOWN = [404, 410];
 const CHECK_LENGTH = 10;
 
 /**
- * Downloads an encrypted file without the library's own download function. If the connection breaks, the promise of
- * that function never settles, and the error is thrown where it can't be caught.
+ * Downloads an encrypted file. The library's own download function isn't used, because its promise never settles if the
+ * connection breaks.
  */
 const download = ({ directPath, url }: EncryptedFile): Promise<Response> =>
   fetch(directPath ? baileys.getUrlFromDirectPath(directPath) : (url ?? ''), {
@@ -316,8 +315,8 @@ function readFile(
 }
 
 /**
- * The sender's address. If it hides the phone number ("@lid"), the number is looked up in the message and in the
- * library's stored data. If it is found, the address with the number is returned.
+ * The sender's address, with the phone number if possible. An address that ends in "@lid" hides the number. It is then
+ * looked up in the message and in the library's stored data.
  */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';

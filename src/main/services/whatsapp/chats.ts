@@ -31,7 +31,7 @@ export function findChat(conversationId: number): Chat | undefined {
   return found && { ...found.conversation, customer: found.customer };
 }
 
-/** The chat in which the customer's next message is stored. Undefined if it will begin a new one. */
+/** The chat in which the customer's next message is stored. Undefined if that message will begin a new chat. */
 export const findOpenChat = (customerId: number): typeof conversations.$inferSelect | undefined =>
   db
     .select()

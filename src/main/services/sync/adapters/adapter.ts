@@ -15,8 +15,8 @@ export interface Adapter {
   /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
   isConnected: () => boolean;
   /**
-   * Called once before the due changes are sent. Returns the function that sends each of them. That function can keep
-   * the platform's menu in a cache until all are sent.
+   * Called before a batch of changes is sent. Returns the function that sends a single change. It can cache the
+   * platform's menu for the whole batch.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
