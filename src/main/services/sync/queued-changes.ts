@@ -49,11 +49,12 @@ const select = (condition: SQL | undefined) =>
  * Matches the queue entry of a change, but only if the entry hasn't changed since it was read. A newer change has a
  * higher `version`, and must not get lost.
  */
-const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
+const isUnchanged = ({ id, version }: QueuedChange) =>
+  and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
 /** Deletes changes from the queue after the platform has accepted them. */
 export function settle(changes: QueuedChange[]): void {
-  for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
+  for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
 
 /**
@@ -64,7 +65,7 @@ export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
     .set({ changed: change.changed & ~part, version: change.version + 1 })
-    .where(isSame(change))
+    .where(isUnchanged(change))
     .run();
 
 /**
@@ -72,7 +73,7 @@ export const settlePart = (change: QueuedChange, part: number): void =>
  * `uploaded`. They are still sent one by one, because 99Food shows single changes sooner.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
-  for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
+  for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
 }
 
 /**
@@ -89,7 +90,7 @@ export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo 
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    .where(and(isSame(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
+    .where(and(isUnchanged(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
 /**
@@ -137,7 +138,7 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
         lastError: messageOf(error),
         scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
       })
-      .where(isSame(change))
+      .where(isUnchanged(change))
       .run();
   }
 }
@@ -157,7 +158,7 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
       lastError: reason,
       scheduledFor: sql`datetime('now', ${`+${LOOK_AGAIN_S} seconds`})`,
     })
-    .where(isSame(change))
+    .where(isUnchanged(change))
     .run();
 
 /**
@@ -175,7 +176,7 @@ export function sendLast(platform: SyncPlatform, productIds: number[]): void {
 
 /** Makes changes due at once, except for those that changed again since they were read. */
 export function makeDue(changes: QueuedChange[]): void {
-  for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isSame(change)).run();
+  for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isUnchanged(change)).run();
 }
 
 /** Makes all changes due at once, also those that were refused or wait for staff: the reason may be gone by now. */
