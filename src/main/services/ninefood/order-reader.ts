@@ -57,7 +57,7 @@ const ninefoodOrder = z.object({
 type NineFoodOrder = z.output<typeof ninefoodOrder>;
 
 /** The `fulfillment_mode` of an order that the customer picks up. */
-const FETCHED = '1';
+const PICKUP = '1';
 
 /** Converts an order's details from 99Food's format into the one that all marketplaces share. */
 export function readNinefoodOrder(externalId: string, details: unknown): IncomingOrder {
@@ -71,7 +71,7 @@ export function readNinefoodOrder(externalId: string, details: unknown): Incomin
     customer: { name: receiver?.name || NAMELESS, phone: phoneOf(receiver?.phone), nameless: NAMELESS },
     fields: {
       externalStatus: 'PLACED',
-      orderType: order.fulfillment_mode === FETCHED ? 'pickup' : 'delivery',
+      orderType: order.fulfillment_mode === PICKUP ? 'pickup' : 'delivery',
       ...amountsOf(order),
       ...paymentOf(order),
       changeFor: order.change_for || order.shop_paid_money,

@@ -100,20 +100,20 @@ function readGroup(groupId: number) {
 }
 
 /** Wraps `sync` so that it rejects if no row has the given id. */
-const orRefuse =
+const refuseMissing =
   (read: (id: number) => unknown, sync: (id: number) => Promise<void>, refusal: (id: number) => string) =>
   async (id: number): Promise<void> => {
     if (!read(id)) throw new Refusal(refusal(id));
     await sync(id);
   };
 
-export const updateItem = orRefuse(readProduct, syncProduct, (id) => `Produto local ID ${id} não encontrado.`);
-export const updateModifierGroup = orRefuse(
+export const updateItem = refuseMissing(readProduct, syncProduct, (id) => `Produto local ID ${id} não encontrado.`);
+export const updateModifierGroup = refuseMissing(
   readGroup,
   syncGroup,
   (id) => `Grupo de modificadores ID ${id} não encontrado.`,
 );
-export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
+export const updateCategory = refuseMissing(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
 
 const LOG_NAMES = {
   product: 'Item',
