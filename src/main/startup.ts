@@ -26,13 +26,13 @@ import { isDamage, isStorageFailure, messageOf } from './utils/errors';
  * Only a database that can't be read or written stops the start, because nobody could sign in.
  */
 export async function start(): Promise<void> {
-  // Once the terminal is closed, writing to the console fails. If nothing handled that error, it would be written to
-  // the console, too, and fail again, in an endless loop.
+  // Writing to the console fails once the terminal is closed. That error is ignored: reporting it would write to the
+  // console again, in an endless loop.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // These signals ask the program to end, which quit() does. The listeners of the library `atomically` are removed: on
-  // Windows, they would end the program at once.
+  // `quit()` ends the program on these signals. The listeners of the library `atomically` are removed, because on
+  // Windows they would end the program at once.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
     // Add this listener before the others are removed: a signal without any listener would end the program at once.

@@ -42,7 +42,7 @@ export async function explainTrouble(error: unknown): Promise<void> {
 }
 
 async function diagnose(error: unknown): Promise<Trouble> {
-  // If the disk is full, this throws. The window then shows that problem instead of `error`.
+  // Throws if the disk is full. Staff then see that problem instead of `error`.
   tryToWrite();
   return isDamage(error) ? offerBackup() : describe(error);
 }

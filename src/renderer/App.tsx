@@ -40,8 +40,8 @@ export interface AppContext {
 }
 
 /**
- * The state `isFirstRun` and its setter. It is true if the setup wizard must run first, and undefined until the back
- * end has answered.
+ * Returns `isFirstRun` and its setter. `isFirstRun` is true if the setup wizard must run first, and undefined until the
+ * back end has answered.
  */
 function useFirstRun() {
   const { user, initialize } = useAuthStore();

@@ -23,7 +23,7 @@ import { leaveToStaff } from './whatsapp/who-answers';
 class ZarnZapService {
   private running = false;
 
-  /** Begins to connect in the background. `getSessionStatus` tells how far it is. */
+  /** Begins to connect in the background. `getSessionStatus` returns the current state. */
   start(): void {
     if (this.running) return;
     this.running = true;
@@ -53,8 +53,8 @@ class ZarnZapService {
   }
 
   /**
-   * The state of the connection. If it is disconnected, this also tries to connect at once, so that staff who look at
-   * the screen needn't wait for the next automatic try.
+   * Returns the state of the connection. If WhatsApp is disconnected, this also tries to connect at once, because staff
+   * are looking at the screen.
    */
   getSessionStatus(): WhatsAppStatus {
     const status = whatsappService.getStatus();

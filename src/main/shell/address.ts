@@ -6,8 +6,8 @@ import { writeFileSync } from 'atomically';
 import { userDataFolder } from '../config/paths';
 
 /**
- * The port at which this computer's windows reach the running program, and the secret key that they must send. Both are
- * stored in the file `shell.json`, which stays after the program has ended, so that the next start uses the same port.
+ * The port and the secret key with which windows on this computer reach the running program. The file `shell.json`
+ * keeps them after the program has ended, so that the next start can use the same port.
  */
 export interface Address {
   port: number;
@@ -17,8 +17,8 @@ export interface Address {
 const addressFile = join(userDataFolder, 'shell.json');
 
 /**
- * Returns the port that the hub used last, so that it can use the same one again. If the program has restarted itself,
- * also returns the key, so that pages which are still open in a browser can reconnect.
+ * Returns the port of the last start, so that the program can use it again. If the program has restarted itself, also
+ * returns the key, so that open pages can reconnect.
  */
 export function addressToReclaim(): { preferredPort?: number; key?: string } {
   const last = readLastAddress();
@@ -37,8 +37,7 @@ export function publishAddress({ port, key }: Address): void {
   try {
     writeFileSync(addressFile, JSON.stringify({ port, key }), { mode: 0o600 });
   } catch (error) {
-    // Not fatal, because the window opens without this file. If the disk is full, the window must open to tell staff
-    // about it.
+    // The program can run without this file. If the disk is full, the window must still open to tell staff about it.
     console.warn('[Main] O endereço da janela não pôde ser guardado:', error);
   }
 }

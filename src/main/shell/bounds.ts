@@ -15,8 +15,7 @@ interface Screen {
 /** The window's stored bounds, without the position if no monitor shows it any more (one was unplugged or moved). */
 export function withoutHiddenPosition({ x, y, width, height }: WindowBounds, screens: Screen[]): WindowBounds {
   if (x === undefined || y === undefined) return { width, height };
-  // A window counts as shown if the user can drag it by the middle of its title bar. The bar may begin up to 10 pixels
-  // above the screen's top, and must begin more than 30 pixels above its bottom.
+  // The window counts as shown if a monitor shows the middle of its title bar, so that the user can drag the window.
   const middle = x + width / 2;
   const isShown = screens.some(
     ({ availLeft, availTop, availWidth, availHeight }) =>

@@ -66,7 +66,7 @@ export function placeBridge(): void {
   }
 
   async function chooseFiles(chosen: string, accept: string[], multiple: boolean): Promise<void> {
-    // Without a recent click, the browser wouldn't open the file dialog, and wouldn't report that either.
+    // Browsers open a file dialog only shortly after a click. Otherwise they do nothing, and report no error.
     if (!navigator.userActivation.isActive) return send({ chosen, error: 'Clique de novo para escolher o arquivo' });
     const input = document.createElement('input');
     input.type = 'file';
@@ -108,8 +108,8 @@ export function placeBridge(): void {
         );
       }),
     on: (event, callback) => {
-      // A new function for each subscription: a page may subscribe the same callback twice, and a Set would keep only
-      // one.
+      // A page may subscribe the same callback twice, but a Set would keep it only once. So each subscription is a new
+      // function.
       const subscription: Callback = (payload) => (callback as Callback)(payload);
       const subscriptions = callbacks.get(event) ?? new Set();
       callbacks.set(event, subscriptions.add(subscription));

@@ -9,9 +9,9 @@ import { readLastAddress } from './address';
 let lock: Database.Database | undefined;
 
 /**
- * Makes sure that only one hub uses the data folder: two would both print and number the orders. The first one holds a
- * lock, which the system releases even if the process is killed. A second one gets false, and the first one's window
- * comes to the front.
+ * Locks the data folder, because two running programs would both print and number the orders. If another one has the
+ * lock, this returns false and brings the other one's window to the front. The system releases the lock when the
+ * program ends, even after a crash.
  */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });

@@ -18,7 +18,7 @@ export interface ShellServer extends Address {
 }
 
 export interface ServerOptions {
-  /** Used if it is free. With another port, pages would lose their local storage, which belongs to host and port. */
+  /** The port to use if it is free. Browsers store a page's data per port, so it would be missing with another port. */
   preferredPort?: number;
   /** The secret that every window must send. By default a new random one. */
   key?: string;

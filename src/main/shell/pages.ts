@@ -66,7 +66,7 @@ export class Page implements CallingWindow {
     else this.takeChoice(message);
   }
 
-  /** Call it when the page was closed or reloaded. Handlers that wait for a file from it get none. */
+  /** Call this when the page was closed or reloaded. Handlers that still wait for a file from the user get none. */
   forget(): void {
     pages.delete(this);
     for (const choice of this.choices.values()) choice.resolve([]);

@@ -21,7 +21,7 @@ interface Options extends ServerOptions {
   pagesFolder?: string;
 }
 
-/** Serves the program's pages, their WebSocket to the back end, and the pictures. */
+/** Serves the program's pages, their WebSocket to the back end, and media files such as pictures. */
 export async function startShellServer({
   pagesFolder = join(appFolder, 'dist', 'renderer'),
   ...options
@@ -60,13 +60,13 @@ const readInterface = (folder: string): Promise<string> =>
 
 async function readDevelopmentPage(): Promise<string> {
   const html = await (await fetch(DEVELOPMENT_PAGES)).text();
-  // Lets the page connect to Vite as well, for live reload.
+  // Adds Vite's address to the page's security policy, so that live reload works.
   return html.replace("connect-src 'self'", `$& ${DEVELOPMENT_PAGES.replace('http', 'ws')}`);
 }
 
 const withBridge = (html: string): string => html.replace('<head>', '<head><script src="/shell/bridge.js"></script>');
 
-/** Serves the pictures that the database refers to as "media://...". */
+/** Serves pictures and the files of WhatsApp chats. */
 const serveMedia: MiddlewareHandler = async (c, next) => {
   try {
     const path = resolvePhysicalPath(decodeURIComponent(new URL(c.req.url).pathname.slice('/media/'.length)));
@@ -74,7 +74,7 @@ const serveMedia: MiddlewareHandler = async (c, next) => {
       console.warn(`[Protocol] File not found: ${path} (Original URL: ${c.req.url})`);
       return c.text('File not found', 404);
     }
-    // Some files come from customers. The sandbox keeps scripts in them from calling the program when staff open one.
+    // Customers may send files that contain scripts. This policy stops the scripts when staff open such a file.
     c.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox");
     return await serveStatic({ path })(c, next);
   } catch (error) {

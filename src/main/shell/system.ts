@@ -15,7 +15,7 @@ export async function openExternal(url: string): Promise<void> {
   await openWithSystem(url);
 }
 
-/** Opens a file or a folder as a double click would. Fails when the system can't. */
+/** Opens a file or a folder as a double click would. */
 export async function openPath(path: string): Promise<void> {
   if (!existsSync(path)) throw new Refusal(`Arquivo não encontrado: ${path}`);
   await openWithSystem(path);
@@ -52,10 +52,7 @@ async function openWithSystem(target: string): Promise<void> {
   }
 }
 
-/**
- * Starts `xdg-open`, which may run until the opened program is closed. If it is still running after two seconds, the
- * promise resolves.
- */
+/** Starts `xdg-open`, and waits at most two seconds for it: it may run until the opened program is closed. */
 function startLinuxOpener(target: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });

@@ -99,7 +99,7 @@ const page = (content: unknown) =>
       </body>
     </html>`;
 
-/** Shows why the program can't start. `failure` is the error of the remedy that was just tried. */
+/** Shows why the program can't start. `failure` is the error message if the user has tried the remedy and it failed. */
 export const troublePage = ({ title, text, remedy, detail }: Trouble, failure?: string) =>
   page(html`
     <h1>${title}</h1>

@@ -31,7 +31,7 @@ let kitchenWindow: ShellWindow | undefined;
 export const getMainWindow = (): ShellWindow | undefined => mainWindow;
 export const getKitchenWindow = (): ShellWindow | undefined => kitchenWindow;
 
-/** A window of the program. The object exists as soon as the window is requested, while its page is still opening. */
+/** A window of the program. Its page may still be opening. */
 export class ShellWindow {
   private readonly page: Promise<Page>;
 
@@ -57,12 +57,12 @@ export class ShellWindow {
 export function openSplash(): void {
   if (splash || !canOpenWindows()) return;
   splash = openBlankWindow().then(centre);
-  // Handle a failure at once. `openMainWindow` awaits this promise, too, but only after the database is ready. Until
-  // then, Node would report an unhandled rejection.
+  // Log a failure at once. `openMainWindow` awaits the promise only later, and Node would report an unhandled rejection
+  // until then.
   splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
 }
 
-/** Opens the main window or brings it to the front. If there can be no window, prints the address for a browser. */
+/** Opens the main window or brings it to the front. If that isn't possible, prints the address for a browser. */
 export async function openMainWindow(shell: ShellServer): Promise<void> {
   server = shell;
   try {
@@ -76,7 +76,7 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
   } catch (error) {
     console.error('[Main] Erro ao abrir a janela:', error);
   }
-  // Not with console.log, which also writes to the log file: the address holds the secret key.
+  // The address contains the secret key. `console.log` would also write it to the log file.
   process.stdout.write(`Janela: ${shell.url}\n`);
 }
 

@@ -4,16 +4,13 @@
  */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 
-/**
- * If the clock has moved by less than this, nobody has corrected it: every computer's clock drifts a little, and there
- * are leap seconds.
- */
+/** Smaller changes of the clock are ignored, because every computer's clock drifts a little. */
 const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How many milliseconds this computer's clock is `ahead` of `steadyNow()`. Each correction of the clock adds an entry,
- * whose `since` is the value of `steadyNow()` at that moment.
+ * The differences between this computer's clock and `steadyNow()`, in milliseconds. Each correction of the clock adds
+ * an entry. `since` is the time of the correction by `steadyNow()`.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -41,15 +38,15 @@ export function passedSince(time: Date | number): number {
   // too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
-    // The tolerance is needed because `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS.
+    // `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS, so the times may be wrong by that much.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));
 }
 
 /**
- * The clock of a server outside, such as iFood's. It may differ from this computer's clock, so dates that the server
- * sends are compared with the server's clock.
+ * The clock of an external server, such as iFood's. Dates from that server are compared with this clock, because the
+ * computer's own clock may differ.
  */
 export class PartnerClock {
   private ahead: number | undefined;

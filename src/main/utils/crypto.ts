@@ -8,7 +8,7 @@ const CIPHER = 'aes-256-cbc';
 interface KeyMaterial {
   readMachineId: () => string;
   salt: string;
-  /** Used instead of the machine id while that can't be read. */
+  /** Used if the machine id can't be read. */
   fallback: string;
 }
 
@@ -69,15 +69,15 @@ export class FieldCipher {
     return (this.fallbackKey ??= this.deriveKey(this.material.fallback));
   }
 
-  /** Uses the default cost parameters. Never change them: stored secrets couldn't be decrypted any more. */
+  /** Derives the key with scrypt's default parameters. With others, stored secrets couldn't be decrypted any more. */
   private deriveKey(password: string): Buffer {
     return scryptSync(password, this.material.salt, 32);
   }
 }
 
 /**
- * Decrypts a text, and throws if the key is wrong. The cipher itself accepts about one wrong key in 256. The result is
- * then hardly ever valid UTF-8, so that is checked as well.
+ * Decrypts a text, and throws if the key is wrong. The cipher notices most wrong keys. The check for valid UTF-8 finds
+ * nearly all others.
  */
 function decipher(vector: string, text: string, key: Buffer): string {
   const cipher = createDecipheriv(CIPHER, key, Buffer.from(vector, 'hex'));

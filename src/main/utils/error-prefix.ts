@@ -1,8 +1,8 @@
 import { isRefusal, messageOf, Refusal } from './errors';
 
 /**
- * Puts `what` in front of the message if the work fails: "Falha ao procurar Calabresa no iFood: Forbidden". A refusal
- * stays a refusal, with its code.
+ * If the work fails, puts `what` in front of the error message: "Falha ao procurar Calabresa no iFood: Forbidden". A
+ * `Refusal` stays a `Refusal` with the same code.
  */
 export async function withErrorPrefix<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
   try {

@@ -6,8 +6,8 @@ interface RefusalOptions extends ErrorOptions {
 }
 
 /**
- * An error that isn't a fault of the program: the restaurant's rules or the circumstances don't allow what the user
- * wants. The message is Portuguese and is shown to the user. It is logged as information, and not reported.
+ * An expected error: the program works, but can't do what the user wants, for example because the register is closed.
+ * The message is Portuguese and is shown to the user. It is logged as information, and not reported.
  */
 export class Refusal extends Error {
   override readonly name = 'Refusal';

@@ -12,8 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the absolute path of a media file. `stored` is its media URI or its path. The result is an empty text if
- * `stored` doesn't name a file in a subfolder of the data folder.
+ * Returns the absolute path of a media file, given its media URI or its path. Returns an empty text if that isn't a
+ * file in a subfolder of the data folder.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';
@@ -65,10 +65,7 @@ function fileExtension(given: string): string {
 
 const withoutPrefix = (stored: string): string => (stored.startsWith(PREFIX) ? stored.slice(PREFIX.length) : stored);
 
-/**
- * True for web addresses and data URIs, which are stored in the same columns as files. One letter before the colon
- * isn't enough, because `C:` is a drive.
- */
+/** True for web addresses and data URIs. At least two letters must stand before the colon, because `C:` is a drive. */
 const isAddress = (reference: string): boolean => /^[a-z][a-z\d+.-]+:/i.test(reference);
 
 const isAbsolutePath = (path: string): boolean => isAbsolute(path) || /^[a-z]:/i.test(path);

@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-// Switches the library's own error messages to Portuguese, because staff read them.
+// Switches Zod's own error messages to Portuguese, because staff read them.
 z.config(z.locales.ptBR());
 
 /** Checks a request's data against the schema and removes fields that the schema doesn't have. Refuses invalid data. */

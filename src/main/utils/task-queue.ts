@@ -17,6 +17,6 @@ export class TaskQueue {
 }
 
 async function runAfter<Result>(before: Promise<unknown> | undefined, task: () => Promise<Result>): Promise<Result> {
-  await before?.catch(() => undefined); // if the task before has failed, its own caller handles that
+  await before?.catch(() => undefined); // ignore an error of the earlier task: its own caller handles it
   return task();
 }

@@ -6,8 +6,8 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
   /**
-   * The message's id. The sender's phone chooses it, so messages of two customers may have the same id. If this message
-   * corrects an earlier one, its id is the earlier message's id, a slash and its own id.
+   * The message's id. It is unique only among one sender's messages, because the sender's phone chooses it. A
+   * correction's id is the corrected message's id, a slash and its own id.
    */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
@@ -49,7 +49,7 @@ export interface OutgoingMessage {
 export type CloseReason = 'lost' | 'logged-out' | 'unpaired';
 
 export interface ClientListener {
-  /** Gets the text of a QR code, which must be scanned with the restaurant's phone. */
+  /** Called with the text of a QR code. Staff must scan the code with the restaurant's phone. */
   onCode(code: string): void;
   onOpen(): void;
   onClose(reason: CloseReason): void;
@@ -58,7 +58,7 @@ export interface ClientListener {
 
 /** One connection to WhatsApp. Once it is closed, a new client is needed. */
 export interface WhatsAppClient {
-  /** Resolves when WhatsApp has the message. Rejects if that isn't certain. */
+  /** Resolves when WhatsApp's server has accepted the message. After an error, the message may still arrive. */
   send(address: string, message: OutgoingMessage): Promise<void>;
   /** The address of a phone number, which must have its country code. Null if the number has no WhatsApp. */
   findAddress(phone: string): Promise<string | null>;

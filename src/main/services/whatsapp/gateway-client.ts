@@ -11,7 +11,9 @@ import { type ClientListener, type IncomingMessage, NOT_CONNECTED, type WhatsApp
 import { readBytes } from './media';
 
 const CALL_LIMIT_MS = 15_000;
-/** The gateway (see `openGateway`) answers only when it has news, or after 10 seconds. The timeout must be longer. */
+/**
+ * The timeout of a request for new events. If there are none, the gateway (see `openGateway`) answers after 10 seconds.
+ */
 const NEWS_LIMIT_MS = 30_000;
 
 const LOGGED_OUT = 'logged_out';
@@ -40,8 +42,8 @@ const news = z.object({
 });
 
 /**
- * Connects to a gateway, the HTTP server at `WHATSAPP_URL`, instead of WhatsApp itself. The tests use such a server to
- * simulate WhatsApp.
+ * Connects to the HTTP server at `WHATSAPP_URL` instead of to WhatsApp. The tests use such a server to simulate
+ * WhatsApp.
  */
 export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
   const isClosed = new AbortController();

@@ -27,11 +27,9 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
   const said = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
-  // A new customer and their first chat are stored with the same `createdAt`. If the times differ, or the chat has
-  // older answers, the customer has been in contact before.
+  // A customer is new if they were stored at the same moment as this chat, and the chat has no earlier answers.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
-  // If ZarnFood was closed in the middle of a greeting, the greeting is sent again after the restart. Texts that the
-  // customer already has are then left out.
+  // ZarnFood may have been closed in the middle of this greeting. After the restart, only the missing texts are sent.
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);
   };

@@ -6,9 +6,8 @@ import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@share
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
 /**
- * Deletes all messages, or those from before `time`, and the chats that have none left. Customers, orders and the AI's
- * usage figures stay. Works in small steps, so that sales needn't wait for it, and spares messages that arrive
- * meanwhile. Resolves to the number of deleted messages.
+ * Deletes the messages from before `time`, or all messages without `time`. Then deletes the chats that are empty. Works
+ * in small steps, so that sales needn't wait for it. Resolves to the number of deleted messages.
  */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
@@ -30,7 +29,9 @@ export async function clearBefore(time: string | undefined): Promise<number> {
   return deletedCount;
 }
 
-/** Calls `work` for a few rows at a time, each time in its own transaction, until all rows that exist now are done. */
+/**
+ * Calls `work` for a few rows at a time, each time in its own transaction. Rows that are added meanwhile are left out.
+ */
 async function inSteps(
   table: typeof messages | typeof conversations,
   rowsAtOnce: number,

@@ -60,11 +60,11 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // A correction's id is the message's id, a slash and its own id. "0" is the next character after "/" in ASCII, so
-  // this range contains exactly the ids that begin with the message's id and a slash.
+  // The ids of corrections begin with the message's id and a slash. "0" follows "/" in ASCII, so this range contains
+  // exactly those ids.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
-  // A deleted message needs no answer. But if the AI attendant has already placed an order from the chat's unanswered
-  // messages, the deleted one still awaits its answer: the answer tells the customer of the order.
+  // A deleted message needs no answer, with one exception: the AI attendant has placed an order in this chat and hasn't
+  // told the customer yet.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
@@ -139,7 +139,7 @@ const customerByAddress = (address: string): Customer | undefined =>
 
 type IncomingFile = NonNullable<IncomingMessage['file']>;
 
-/** Downloads and stores a message's file. Never rejects: after a failed download, staff are called if necessary. */
+/** Downloads and stores a message's file. Never rejects. */
 async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
     const mediaPath = await keepFile(await Promise.race([load(file), failAfterLimit()]), file);
@@ -148,8 +148,8 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    // Staff are called to ask the customer for the file again. That is useless if the file is too large, or if the
-    // customer has deleted the message: its type is then 'text'.
+    // Staff are called, so that they ask the customer for the file again. That is useless if the file is too large, or
+    // if the customer has deleted the message (its type is then 'text').
     const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && isMissed) handOver(chat, 'failed', FILE_LOST);
   }
@@ -171,7 +171,9 @@ async function failAfterLimit(): Promise<never> {
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-/** Tells the screens and the AI attendant of a stored message. `type` is the type with which it arrived. */
+/**
+ * Tells the screens and the AI attendant of a stored message. `type` is the type that the message had when it arrived.
+ */
 function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const stored = db
     .select({ message: messageColumns, isForStaff: messages.isForStaff })
@@ -182,7 +184,7 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  // The type has changed to text if the customer deleted the message while its file was loading: no notice is needed.
+  // Deleting a message changes its type to 'text'. Staff get no notification of a message that was deleted meanwhile.
   if (message.type === type) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }

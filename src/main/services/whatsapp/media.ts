@@ -46,7 +46,7 @@ export function messageTypeOf(mimetype: string): MessageType {
   return kind === 'image' || kind === 'audio' || kind === 'video' ? kind : 'document';
 }
 
-/** Reads a customer's file into memory. Fails as soon as more bytes have arrived than are allowed. */
+/** Reads a customer's file into memory. Throws as soon as the file exceeds the size limit. */
 export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
   const kept: Uint8Array[] = [];
   let size = 0;
@@ -59,8 +59,8 @@ export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint
 }
 
 /**
- * Stores a file of a chat and resolves to its path in the data folder. The name is a hash of the content: so the sender
- * can't choose the name, and a photo that is sent to a hundred customers is stored once.
+ * Stores a file of a chat and resolves to its path in the data folder. The name is a hash of the content: equal files
+ * are stored only once, and the sender can't choose the name.
  */
 export async function keepFile(
   bytes: Uint8Array,
@@ -69,7 +69,7 @@ export async function keepFile(
   const extension = HARMLESS.test(extname(name)) ? extname(name).toLowerCase() : getExtFromMime(mimetype);
   const path = join(FOLDER, createHash('md5').update(bytes).digest('hex') + extension);
   const file = join(userDataFolder, path);
-  // If the file exists with another size, it is written again: old versions of ZarnFood could leave half a file.
+  // Write the file again if its size is wrong: old versions of ZarnFood could leave half a file.
   const known = await stat(file).catch(() => undefined);
   if (known?.size !== bytes.length) {
     await mkdir(join(userDataFolder, FOLDER), { recursive: true });

@@ -40,7 +40,7 @@ export async function sendMenuPhotos(
         const mediaPath = await sendFile(addressOf(chat), photo, id);
         keepSent(chat.id, { content, sentBy, type: 'image', mediaPath });
       };
-      // Staff see an error if WhatsApp can't be reached, and can try again. The AI attendant waits until it is back.
+      // If WhatsApp can't be reached, the AI attendant waits for the connection. Staff get an error at once instead.
       await (sentBy === 'bot' ? sendWhenReachable(send) : send());
       count++;
     } catch (error) {
@@ -52,8 +52,8 @@ export async function sendMenuPhotos(
 }
 
 /**
- * The full path of a menu photo. Undefined if the stored path leads out of the folder of the menu photos: no other file
- * may be sent to customers or deleted, whatever the setting says.
+ * Returns the full path of a menu photo, or undefined if the stored path is outside the folder for menu photos. Such a
+ * file must not be sent to customers or deleted.
  */
 function fileOf(stored: string): string | undefined {
   const path = resolvePhysicalPath(stored);

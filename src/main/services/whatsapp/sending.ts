@@ -12,8 +12,8 @@ import { whatsappService } from './whatsapp.service';
 /** If staff send the same text to a chat again within this time, it counts as a double click and isn't sent. */
 const REPEATED_WITHIN_MS = 5000;
 /**
- * If sending a text fails, it may have arrived all the same. If staff send it again within this time, it gets the same
- * message id, so the customer reads it once.
+ * If sending a text fails, a retry within this time gets the same message id. The customer then reads the text only
+ * once, even if the first attempt did arrive.
  */
 const RETRIED_WITHIN_MS = 10 * 60_000;
 
@@ -35,8 +35,8 @@ function remember(address: string, text: LastText, forMs: number): void {
 }
 
 /**
- * Call this when a customer has written. If staff then send the same text as before, such as "Sim", it is a new answer
- * and not a double click.
+ * Call this when a customer has written. Staff may then send the same text again, such as "Sim": it is a new answer,
+ * not a double click.
  */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
@@ -61,10 +61,7 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/**
- * Sends a text, but only once if staff double-click. The second call with the same text sends nothing, and resolves to
- * false.
- */
+/** Sends a text that staff have written. After a double click, the second call sends nothing and resolves to false. */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

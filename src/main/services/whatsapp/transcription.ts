@@ -36,8 +36,8 @@ export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '�
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;
 
 /**
- * The text of a message for the AI attendant's AI model, which can't hear or see. Voice notes are transcribed and
- * photos described, and the result is stored with the message. Never rejects.
+ * Returns a message as text for the AI attendant. Voice notes are transcribed and photos are described, and the result
+ * is stored with the message. Never rejects.
  */
 export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
   if (type !== 'audio' && type !== 'image') return content;
@@ -48,7 +48,7 @@ export async function wordsOf({ id, type, content, mediaPath }: Message): Promis
     if (!mediaPath) throw new Refusal('O arquivo não chegou.');
     const text = await transcribe(resolvePhysicalPath(mediaPath), mimeTypeOf(mediaPath) ?? mimetype);
     const words = caption + (text ? found + text : empty);
-    // If the customer has deleted the message meanwhile, its type is now text, and it must stay blank.
+    // If the customer has deleted the message meanwhile, its type is now 'text', and the transcript must not be stored.
     const isThere = and(eq(messages.id, id), eq(messages.type, type));
     const { changes } = db.update(messages).set({ content: words }).where(isThere).run();
     if (changes > 0) announce('message:updated', { id, type, content: words });

@@ -21,8 +21,8 @@ const MODULE = 'WhatsAppService';
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
 /**
- * A connection that lasts longer than this counts as stable. If it is lost, the program connects again at once. If a
- * shorter connection is lost, the wait before the next attempt grows, as after a failed attempt.
+ * If a connection has lasted longer than this and is then lost, the program connects again at once. After shorter
+ * connections, it waits longer each time.
  */
 const STEADY_AFTER_MS = 60_000;
 
@@ -71,7 +71,6 @@ export class WhatsAppService {
     return qrcode.toDataURL(this.qrCode);
   }
 
-  /** Resolves when WhatsApp has the message. */
   async send(address: string, message: OutgoingMessage): Promise<void> {
     await this.connected().send(address, message);
   }
@@ -80,7 +79,7 @@ export class WhatsAppService {
     return this.connected().findAddress(phone);
   }
 
-  /** Waits until WhatsApp is connected. Resolves to false if it isn't within this time. */
+  /** Waits until WhatsApp is connected. Resolves to false if that takes longer than `limitMs`. */
   isBackWithin(limitMs: number): Promise<boolean> {
     if (this.status === 'CONNECTED') return Promise.resolve(true);
     return new Promise((resolve) => {

@@ -8,20 +8,20 @@
  * - `active`: the staff. They have taken the chat over, or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
  *
- * Each of the customer's messages has three marks:
+ * Each of the customer's messages has three flags:
  * - `awaitsAnswer`: nobody has answered it yet.
- * - `isForStaff`: staff must answer it, because the attendant was off. The mark is removed if staff give the chat back
+ * - `isForStaff`: staff must answer it, because the attendant was off. The flag is cleared if staff give the chat back
  *   to the attendant.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
  * There are three time limits:
  * - The attendant answers messages that are up to an hour old. Staff are called to older ones.
- * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message. Without
- *   one, the attendant closes the chat.
- * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
+ * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message. If all
+ *   messages are answered, the attendant closes the chat.
+ * - After 12 hours of silence, the next message begins a new chat if staff have read the old one.
  *
  * Example:
- * 1. The attendant is off, and Bia writes "Abrem hoje?". The message is marked with `awaitsAnswer` and `isForStaff`.
+ * 1. The attendant is off, and Bia writes "Abrem hoje?". The message has the flags `awaitsAnswer` and `isForStaff`.
  * 2. Nobody reads it for 15 minutes. Staff are called, and the chat's status changes from `bot` to `transferred`.
  * 3. The attendant is switched on, and Bia writes "1 Pizza". The status is `bot` again, and the attendant answers this
  *    second message.
@@ -44,9 +44,7 @@ import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
 /** The AI attendant answers messages up to this age. Older ones are for the staff. */
 export const OLDEST_ANSWERED_MS = 60 * 60_000;
 
-/**
- * After this much silence, a chat without unread messages counts as abandoned, and the next message begins a new one.
- */
+/** After this much silence, the customer's next message begins a new chat if the old one has no unread messages. */
 const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
 const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true;
@@ -54,15 +52,15 @@ const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true
 /** The greeting tells customers to write these words if they want their data deleted. */
 const FORGET_ME = 'excluir meus dados';
 
-/** True if a message is so old that the AI attendant must not answer it: nobody wants to get last night's order now. */
+/** True if a message is too old for the AI attendant: it must not accept an order from last night. */
 export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime() - writtenAt > OLDEST_ANSWERED_MS;
 
 /** Why staff must answer a new message, even if the AI attendant is on. Undefined if the attendant may answer it. */
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
   if (plain(text.trim()) === FORGET_ME) return 'forget';
   if (isTooOld(writtenAt, now)) return 'late';
-  // A restored backup lacks the answers that were sent after it was made. WhatsApp may deliver the answered messages
-  // again, and the AI attendant would answer them a second time.
+  // A backup was restored after this message was written. The answer to the message may be missing in the backup, and
+  // the AI attendant would answer a second time.
   if (writtenAt <= readSetting('backup_restored_at')) return 'restored';
   return undefined;
 }
@@ -70,24 +68,24 @@ export function reasonToCallStaff(text: string, writtenAt: number, now: Date): H
 /** True if the AI attendant is on, and was on already when the customer wrote. */
 export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   const onSince = readSetting('attendant_on_since');
-  // If `onSince` is in the future, the computer's clock was set back after the AI attendant was switched on. The time
-  // then can't be compared with `writtenAt`, and the attendant counts as on.
+  // `onSince` is in the future if the computer's clock was set back. It then can't be compared with `writtenAt` and is
+  // ignored.
   return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
 }
 
 /**
- * Called when the customer writes again. Depending on why staff were called, the chat gets the status `bot` again:
- * - 'late', because a message was too old for the AI attendant: always, because the new message is recent.
- * - 'unread', because nobody had read a message: only if the attendant was on when the customer wrote (`isAttended`).
- * - All other reasons need a person, whatever the customer writes next.
+ * Called when the customer writes a new message. Gives the chat back to the AI attendant in two cases:
+ * - 'late': staff were called because an earlier message was too old for the attendant. The new message isn't.
+ * - 'unread': staff were called because they hadn't read an earlier message, and the attendant is on again
+ *   (`isAttended`).
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
 }
 
 /**
- * True if staff have read a chat and then forgot to close it or to give it back. After 12 hours of silence the next
- * message begins a new chat. Otherwise the AI attendant would never answer this customer again.
+ * True if all messages of a chat are read and nobody has written for 12 hours. The customer's next message then begins
+ * a new chat, so that the AI attendant can answer again.
  */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
   unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
@@ -107,8 +105,8 @@ export const recentUnanswered = (conversationId: number) => awaitingMessages(con
 
 /**
  * True if the AI attendant may answer these messages. Check it again before each step, because staff may have taken
- * over the chat meanwhile. `status` is the status that the chat must have. It is 'transferred' when the attendant has
- * just called staff and still has to tell the customer.
+ * over the chat meanwhile. `status` is the expected status of the chat: 'transferred' if the attendant has just called
+ * staff.
  */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -119,9 +117,7 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
   return left.all().length === messageIds.length;
 }
 
-/**
- * True if the customer's last message was for the staff. With `before`, a message's id, only earlier messages count.
- */
+/** True if the customer's last message was for the staff. With `before`, only messages with a smaller id count. */
 export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
   db
     .select({ isForStaff: messages.isForStaff })
@@ -131,8 +127,8 @@ export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_
     .get()?.isForStaff === true;
 
 /**
- * The most answers to one customer in ten minutes. Even a customer in a hurry gets only about 20, but a robot would get
- * hundreds.
+ * The AI attendant gives a customer at most this many answers in ten minutes. Even a customer in a hurry needs only
+ * about 20, but a robot would get hundreds.
  */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
@@ -164,17 +160,14 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // With the reason "late", the customer's next message would give the chat back to the AI attendant. So "late" doesn't
-  // replace an earlier reason, which may need a person.
+  // "late" must not replace an earlier reason, which may need a person: after "late", the customer's next message gives
+  // the chat back to the AI attendant.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/**
- * The chats that have an unanswered message. A message that is for the staff counts only until they have read it: then
- * they know of it, and needn't be called.
- */
+/** The chats that have an unanswered message. A message for the staff no longer counts when they have read it. */
 export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
@@ -191,7 +184,7 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * Called when the AI attendant was switched off. The messages that it hasn't answered are now for the staff, who are
+ * Called when the AI attendant was switched off. Staff must now answer the messages that it hasn't answered, and are
  * called to the chats that they haven't read.
  */
 export function leaveToStaff(): void {
@@ -213,8 +206,8 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Called after the AI attendant's answer was sent. If staff were called while it was being sent, because the chat was
- * still unanswered, the attendant gets the chat back.
+ * Called after the AI attendant has answered. If staff were called meanwhile because the answer was missing, the
+ * attendant gets the chat back.
  */
 export function returnAnsweredChat(id: number): void {
   const { status, handOverReason } = findChat(id) ?? {};
@@ -223,8 +216,8 @@ export function returnAnsweredChat(id: number): void {
 }
 
 /**
- * Matches the chats whose unread messages are counted on the staff's screens: the chats that staff answer themselves,
- * and `bot` chats with unread messages that the AI attendant leaves to the staff.
+ * The SQL condition for the chats whose unread messages are counted on the staff's screens. Those are all open chats,
+ * except the ones in which the AI attendant answers every message.
  */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
@@ -241,8 +234,8 @@ export const markAnswered = (conversationId: number, which?: SQL): void =>
   markAwaiting(conversationId, { awaitsAnswer: false }, which);
 
 /**
- * Staff give a chat back: the AI attendant answers the messages that are still unanswered. Those from more than an hour
- * ago count as answered: they are too old for the attendant, and the staff who give the chat back have seen them.
+ * Gives a chat back to the AI attendant, which answers the unanswered messages of the last hour. Older ones count as
+ * answered, because staff have seen them.
  */
 export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);

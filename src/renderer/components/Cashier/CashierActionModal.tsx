@@ -14,9 +14,7 @@ export type CashActionType = 'open' | 'close' | 'expense' | 'income';
 export interface CashierActionModalProps {
   type: CashActionType;
   onClose: () => void;
-  /**
-   * Called as soon as the action is stored, even if the dialog stays open to show the result of closing the register.
-   */
+  /** Called as soon as the action is stored. After closing the register, the dialog stays open to show the result. */
   onSuccess: () => void;
 }
 
@@ -44,8 +42,8 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // The income statement would count an expense with an income category as income. Income from this dialog isn't part
-  // of the statement, so it may have any category.
+  // Expenses need an expense category, or else the income statement would count them as income. Cash that is put into
+  // the register isn't part of that statement, so it may have any category.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');

@@ -10,8 +10,8 @@ export function useCashRegister() {
   const needsRegister =
     useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] }).data?.useCashControl ?? false;
   const current = useRequest(IpcChannel.CASH_CURRENT, needsRegister ? [] : null, { every: REFRESH_MS });
-  // While the register's state is loading, sales are allowed. Otherwise a cashier who is quick would be told that the
-  // open register is closed.
+  // Allow sales while the register's state is loading. Otherwise a quick cashier would be told that the register is
+  // closed although it is open.
   const isControlled = needsRegister && (current.data !== undefined || current.error !== undefined);
   const isOpen = Boolean(current.data?.session);
   return { isControlled, isOpen, canSell: !isControlled || isOpen, reload: current.reload };

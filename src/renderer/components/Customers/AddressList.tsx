@@ -7,7 +7,7 @@ import type { KeyboardEvent } from 'react';
 export interface AddressListProps {
   addresses: CustomerAddress[];
   onChange: (addresses: CustomerAddress[]) => void;
-  /** The address that is being typed. It is stored with the customer, even if nobody has clicked on "add". */
+  /** The address that staff are typing. It is saved with the customer even if staff haven't added it to the list. */
   draft: AddressDraft;
   onDraft: (draft: AddressDraft) => void;
 }
@@ -20,10 +20,7 @@ type AddressDraft = typeof NO_DRAFT;
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
 
-/**
- * Adds the address that is being typed to the others. Returns only the others if nothing is typed, and undefined if the
- * typed address is incomplete.
- */
+/** Returns the addresses and the one that is being typed, if any. Undefined if the typed address is incomplete. */
 export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
   if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
   if (!isComplete(draft)) return undefined;

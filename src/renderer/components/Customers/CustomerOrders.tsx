@@ -47,10 +47,7 @@ export function CustomerOrders({ request }: { request: RequestState<CustomerOrde
   );
 }
 
-/**
- * Shows an order's details. `order` comes from the list, where the extras of the dishes are missing, so the complete
- * order is loaded.
- */
+/** Shows an order's details. The complete order is loaded, because `order` lacks the extras of the dishes. */
 function OpenedOrder({ order, onClose }: { order: CustomerOrder; onClose: () => void }) {
   const details = useRequest(IpcChannel.ORDERS_GET, [order.id]);
   return <OrderModal order={details.data ?? order} onClose={onClose} />;

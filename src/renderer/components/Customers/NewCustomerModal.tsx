@@ -8,7 +8,7 @@ import { useRef, useState } from 'react';
 interface NewCustomerModalProps {
   initialName?: string;
   initialPhone?: string;
-  /** True if the customer is needed for a delivery: then an address must be given. */
+  /** True if the customer is needed for a delivery. The address is then required. */
   isDelivery: boolean;
   onSave: (customer: Customer) => void;
   onClose: () => void;
