@@ -26,16 +26,16 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .from(messages)
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
-  const said = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
+  const sentTexts = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
   // A customer is new if they were stored at the same moment as this chat, and the chat has no earlier answers.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
   // ZarnFood may have been closed in the middle of this greeting. After the restart, only the missing texts are sent.
   const sayOnce = async (text: string) => {
-    if (!said.includes(text)) await say(chat, text);
+    if (!sentTexts.includes(text)) await say(chat, text);
   };
   const called = isUnnamed(customer) ? '' : ` ${customer.name}`;
   await sayOnce(isKnown ? `Olá${called}! 👋 Que bom falar com você novamente!` : firstGreeting());
-  if (readSetting('ai_menu_images').length > 0 && !said.includes(MENU_PHOTO)) {
+  if (readSetting('ai_menu_images').length > 0 && !sentTexts.includes(MENU_PHOTO)) {
     await sayOnce(MENU_FOLLOWS);
     await sendMenuPhotos(chat, { content: MENU_PHOTO, sentBy: 'bot' });
   }

@@ -150,8 +150,8 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
     // Staff are called, so that they ask the customer for the file again. That is useless if the file is too large, or
     // if the customer has deleted the message (its type is then 'text').
-    const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
-    if (chat && !customer.blocked && isMissed) handOver(chat, 'failed', FILE_LOST);
+    const canBeSentAgain = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
+    if (chat && !customer.blocked && canBeSentAgain) handOver(chat, 'failed', FILE_LOST);
   }
 }
 

@@ -49,8 +49,8 @@ export async function wordsOf({ id, type, content, mediaPath }: Message): Promis
     const text = await transcribe(resolvePhysicalPath(mediaPath), mimeTypeOf(mediaPath) ?? mimetype);
     const words = caption + (text ? found + text : empty);
     // If the customer has deleted the message meanwhile, its type is now 'text', and the transcript must not be stored.
-    const isThere = and(eq(messages.id, id), eq(messages.type, type));
-    const { changes } = db.update(messages).set({ content: words }).where(isThere).run();
+    const isUndeleted = and(eq(messages.id, id), eq(messages.type, type));
+    const { changes } = db.update(messages).set({ content: words }).where(isUndeleted).run();
     if (changes > 0) announce('message:updated', { id, type, content: words });
     return words;
   } catch (error) {

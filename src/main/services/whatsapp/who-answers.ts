@@ -117,12 +117,12 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
   return left.all().length === messageIds.length;
 }
 
-/** True if the customer's last message was for the staff. With `before`, only messages with a smaller id count. */
-export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
+/** True if the customer's last message was for the staff. With `beforeId`, only messages with a smaller id count. */
+export const wasLeftToStaff = (conversationId: number, beforeId = Number.MAX_SAFE_INTEGER): boolean =>
   db
     .select({ isForStaff: messages.isForStaff })
     .from(messages)
-    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in'), lt(messages.id, before)))
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in'), lt(messages.id, beforeId)))
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
