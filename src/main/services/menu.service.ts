@@ -214,7 +214,7 @@ export class MenuService {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
       enqueueSync('category', id, 'upsert', 'now', CHANGED.status);
-      // 99Food's menu only contains the categories that were on when it was uploaded. So it is uploaded again.
+      // 99Food's menu only contains the categories that were on sale when it was uploaded. So it is uploaded again.
       if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
     });

@@ -27,7 +27,7 @@ export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode)
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
-/** The code that staff or a former till gave the dish. Undefined if only the ids of iFood's item are stored. */
+/** The code that staff or the restaurant's former program gave the dish. Undefined if the dish has none. */
 export function ownCode(stored: string | null): string | undefined {
   const { itemId, externalCode } = parseExternalCode(stored);
   return externalCode && externalCode !== itemId ? externalCode : undefined;

@@ -109,8 +109,8 @@ function findGone(stored: { id: number }[], given: Given[], only?: Only): number
 }
 
 /**
- * Finds what a given list changes, so that only those rows are written. If a given row's id isn't among the stored
- * ones, the row is added as a new one. With 'changes', it is skipped instead, because it was deleted meanwhile.
+ * Finds what a given list changes, so that only those rows are written. A given row whose id isn't stored is added as a
+ * new one. With 'changes', it is skipped instead, because it was deleted meanwhile.
  */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],

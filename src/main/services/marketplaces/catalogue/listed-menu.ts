@@ -67,8 +67,8 @@ export interface MenuSource {
    */
   tieOf: (product: Product) => string;
   /**
-   * Only for 99Food: returns the id of the product's item there, even if staff have created the item on 99Food's own
-   * page. `tieOf` doesn't know such an item, because it only returns our own ids.
+   * Only for 99Food: returns the id of the product's item there, also if staff have created the item on 99Food's own
+   * page. `tieOf` only returns our own ids.
    */
   itemOf?: (product: Product) => string;
   /**

@@ -18,8 +18,8 @@ interface Options {
    */
   deleted?: ReadonlySet<string>;
   /**
-   * What happens to dishes that only have the same name. True: the first is matched with the first, the second with the
-   * second. False: they stay unmatched (`unclear`).
+   * How to match several dishes of the same name if nothing else tells them apart. True: in their order. False: not at
+   * all, so that they are `unclear`.
    */
   inOrder?: boolean;
   /**
@@ -31,7 +31,7 @@ interface Options {
 
 /**
  * Matches a marketplace's dishes with ours. The result has four lists:
- * - `tied`: matched by the item's id, which we know already.
+ * - `tied`: matched by the id of the marketplace's item, which is already stored with our dish.
  * - `found`: matched by code, name, category or price, the surest first.
  * - `unknown`: we have no dish of this name, or it is already matched with another of the marketplace's dishes.
  * - `unclear`: dishes of ours have the same name, but nothing tells which one belongs to the marketplace's dish.

@@ -32,8 +32,8 @@ export class MatchedMenu {
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
   /**
-   * 99Food's menu in the form that all marketplaces share. Dishes that were uploaded from ZarnFood, and deleted in
-   * ZarnFood since, are left out.
+   * 99Food's menu in the form that all marketplaces share, without the dishes that staff have deleted in ZarnFood since
+   * our menu was uploaded.
    */
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
