@@ -33,8 +33,8 @@ function takeOrderStock(orderId: number): void {
 }
 
 /**
- * Returns to stock what was taken for the order. That is read from the order's stock movements and not from its lines,
- * because a recipe may have changed since the sale.
+ * Returns to stock what was taken for an order. The quantities are read from the order's stock movements, because a
+ * recipe may have changed since the sale.
  */
 function returnOrderStock(orderId: number): void {
   const returnableShareOf = returnableShares(orderId);

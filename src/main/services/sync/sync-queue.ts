@@ -155,8 +155,8 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 }
 
 /**
- * Queues a search for the dishes on a marketplace's menu that are the same as ours. Without it, they would be listed
- * there twice. `matchOptions` is a sum of `MENU_MATCH`'s bits.
+ * Queues a search for the dishes on a marketplace's menu that are the same as ours. Without this search, the
+ * marketplace would list these dishes twice. `matchOptions` is a sum of `MENU_MATCH`'s bits.
  */
 export function enqueueMenuMatch(platform: SyncPlatform, matchOptions = 0): void {
   addFormerPrices(platform);
