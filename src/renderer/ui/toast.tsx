@@ -67,8 +67,8 @@ function watchToasts(frame: HTMLElement | null) {
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      // A toast's buttons are at its right edge. If this edge has moved, they ignore clicks for a moment, because the
-      // user may have aimed at another button.
+      // If a toast's right edge has moved, the buttons at this edge have moved, too. They then ignore clicks for a
+      // moment, because the user may have aimed at another button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);

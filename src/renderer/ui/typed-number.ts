@@ -11,10 +11,10 @@ const GROUPED = [
 export function normalizeTypedNumber(typed: string, decimals: number): string {
   const text = typed.replace(/[^\d.,-]/g, '');
   const hasOneSeparator = !/[.,].*[.,]/.test(text);
-  // A single separator is the decimal one: "1.500" is one and a half, unless the field allows no decimals.
+  // In a field with decimals, a single separator is the decimal one: "1.500" is one and a half.
   const grouped = hasOneSeparator && decimals > 0 ? undefined : GROUPED.find(({ form }) => form.test(text));
   if (grouped) return text.replaceAll(grouped.separator, '');
-  // Any further separator is a typing mistake: "12,5," becomes "12,5".
+  // Keep only the first separator. Any other one is a typing mistake: "12,5," becomes "12,5".
   const decimalsStart = text.search(/[.,]/) + 1;
   return text.slice(0, decimalsStart) + text.slice(decimalsStart).replace(/[.,]/g, '');
 }

@@ -27,7 +27,8 @@ export interface OrderDraft {
   /** A code such as `cash`, or the customer's own words if no code fits. */
   paymentMethod: string | null;
   /**
-   * In reais: the banknote that the customer will pay with, so that the courier brings change. Null if none is needed.
+   * The amount of cash that the customer will pay with, in reais, so that the courier can bring change. Null if the
+   * customer needs no change.
    */
   changeFor: number | null;
   subtotal: number;
@@ -59,7 +60,7 @@ export interface ChatLine {
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
   'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
-  /** Does the same as `ai:updateConfig`. New code should use that one. */
+  /** Deprecated. Use `ai:updateConfig`, it does the same. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
   /** Returns an empty cart and an empty state if nothing is stored for this chat yet. */

@@ -1,10 +1,7 @@
 import type { Outcome } from '../types/outcome';
 import type { StaffRole, UserRole } from '../types/values';
 
-/**
- * The person who is signed in: a user with an e-mail and a password, or a team member with a PIN, whose `email` is
- * empty.
- */
+/** The signed-in user. `email` is empty for team members, because they sign in with a PIN. */
 export interface SessionUser {
   id: number;
   name: string;
@@ -17,10 +14,7 @@ export interface Session {
   user: SessionUser;
 }
 
-/**
- * The owner's choice if this computer and the restaurant's cloud account both have a menu. The chosen menu replaces the
- * other one.
- */
+/** Which menu to keep if this computer and the restaurant's cloud account both have one. It replaces the other menu. */
 export type MenuChoice = 'cloud' | 'local';
 
 /**
@@ -53,8 +47,8 @@ export interface ProfileChange {
 
 export interface AuthChannels {
   /**
-   * Signs a user in. If the cloud needs too long to answer, `cloud` is missing: the user can already work, while
-   * ZarnFood goes on connecting with the cloud in the background.
+   * Signs a user in. `cloud` is missing if the cloud hasn't answered in time. ZarnFood then goes on connecting with the
+   * cloud in the background.
    */
   'auth:login': (credentials: {
     email: string;
@@ -72,8 +66,8 @@ export interface AuthChannels {
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
   /**
-   * These three requests read and write what the window must remember, such as the signed-in user and their session
-   * token. It is stored in a file outside the database.
+   * These three requests read, store and delete data that the window must remember, such as the session token. This
+   * data is stored in a file outside the database.
    */
   'store:get': (key: string) => unknown;
   'store:set': (key: string, value: unknown) => Outcome;

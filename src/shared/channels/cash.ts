@@ -98,8 +98,8 @@ export interface CashChannels {
   /** Returns how many movements were cancelled: 1, or 0 if there is no such movement. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
   /**
-   * Closes the open shift. If `sessionId` is given, the request is refused unless the open shift has this id: the
-   * cashier may have counted a shift that was closed meanwhile.
+   * Closes the open shift. `sessionId` is the shift that the cashier has counted. The request is refused if that shift
+   * was closed in the meantime.
    */
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];

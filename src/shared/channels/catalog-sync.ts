@@ -3,7 +3,7 @@ export type SyncProviderName = (typeof SYNC_PROVIDER_NAMES)[number];
 
 /** How far ZarnFood is with sending menu changes to one platform, that is iFood, 99Food or the web menu. */
 export interface SyncProgress {
-  /** The platform. If it is missing, the event's name says which one it is, such as `ifood:syncProgress`. */
+  /** The platform. If this field is missing, the event's name contains the platform, as in `ifood:syncProgress`. */
   provider?: SyncProviderName;
   /** True while changes are being sent, false in the last event. */
   inProgress: boolean;

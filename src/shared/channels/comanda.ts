@@ -15,7 +15,7 @@ export interface ComandaChannels {
    * Deletes a team member. This is refused if the member has taken orders. Staff can then only set the member inactive.
    */
   'comanda:removeWaiter': (id: number) => Outcome;
-  /** Changes a team member. Without a new PIN, they keep the old one. */
+  /** Changes a team member. If no new PIN is sent, the old one stays valid. */
   'comanda:updateWaiter': (change: TeamMemberChange) => Outcome;
 }
 

@@ -24,13 +24,9 @@ export interface ConversationQuery {
   /** A part of the customer's name or phone number. */
   search?: string;
   filter?: ConversationFilter;
-  /**
-   * The greatest number of chats to return. If it is missing, all chats are returned, even those from earlier years.
-   */
+  /** The maximum number of chats to return. If it is missing, all chats are returned. */
   limit?: number;
-  /**
-   * The id of the chat that is open on the screen. It is always returned, even if the other conditions leave it out.
-   */
+  /** The id of the chat that is open on the screen. This chat is always returned, even if it doesn't match `filter`. */
   openId?: number | null;
 }
 
@@ -45,8 +41,8 @@ export interface ConversationsChannels {
   /** Returns the chat's last 50 messages, the oldest first. */
   'conversations:getMessages': (request: { conversationId: number }) => Message[];
   /**
-   * These two requests resolve when the message is sent. The screen gets the stored message by the event
-   * `message:received`. A message that can't be sent isn't stored.
+   * These two requests resolve when the message is sent. The event `message:received` then brings the stored message to
+   * the screen. A message that can't be sent isn't stored.
    */
   'conversations:sendMessage': (message: { conversationId: number; content: string }) => { success: true };
   'conversations:sendMedia': (media: {
@@ -57,7 +53,7 @@ export interface ConversationsChannels {
     caption?: string;
   }) => { success: true };
   'conversations:markAsRead': (conversationId: number) => { success: true };
-  /** Staff take over the chat. The AI attendant stops answering, and drops an answer that it is just working on. */
+  /** Lets staff take over the chat. The AI attendant sends no more answers, not even one that it has already begun. */
   'conversations:transferToHuman': (conversationId: number) => { success: true };
   'conversations:returnToBot': (conversationId: number) => { success: true };
   'conversations:resolve': (conversationId: number) => { success: true };

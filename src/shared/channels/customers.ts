@@ -26,7 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if nothing was stored, because the request had `keep: 'name'` and would have renamed this customer. */
+  /** True if nothing was stored, because this customer already has the phone number under another name. */
   isTaken?: true;
 };
 
@@ -34,13 +34,13 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one who already has this phone number. If `keep` is 'name', a request that would
-   * rename that customer stores nothing, and returns the customer with `isTaken`.
+   * Adds a customer, or changes the one who already has this phone number. With `keep: 'name'`, a customer who has
+   * another name isn't changed, but returned with `isTaken: true`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` is the complete new list. If `only` is 'changes', it contains only the new, changed
-   * and removed addresses, and the others stay.
+   * Changes a customer. `addresses` replaces the stored list. With `only: 'changes'`, it contains only the addresses to
+   * add, to change or to delete.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

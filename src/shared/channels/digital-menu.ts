@@ -5,8 +5,8 @@ import type { Changes } from '../utils/changes';
 
 export interface DigitalMenuChannels {
   /**
-   * `active`: the web menu isn't paused. `hasAccount`: the restaurant has a cloud account. `connected`: the web menu's
-   * server answered the last request.
+   * `active` is true if the web menu isn't paused, `hasAccount` if the restaurant has a cloud account, and `connected`
+   * if the web menu's server answered the last request.
    */
   'digitalMenu:getStatus': () => { active: boolean; hasAccount: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
@@ -20,8 +20,8 @@ export interface DigitalMenuChannels {
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
   /**
-   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with `userId`,
-   * the cloud account's id, if there is no slug. Without a cloud account, all three fields are null.
+   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia". For a restaurant
+   * without a slug, it ends with the cloud account's id, `userId`. Without a cloud account, all three fields are null.
    */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }

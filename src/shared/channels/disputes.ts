@@ -16,7 +16,7 @@ export interface DisputeDetails extends Dispute {
 
 export interface DisputeCounts {
   pending: number;
-  /** Disputes that are settled, but that staff haven't looked at yet. */
+  /** The number of settled disputes that staff haven't looked at yet. */
   resolvedUnread: number;
 }
 
@@ -38,8 +38,8 @@ export type DisputeAnswer = {
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }
   | { action: 'reject'; payload: { reason: string } }
   /**
-   * Only for iFood. `alternativeId` is one of the alternatives that the dispute lists. `message` is stored in the
-   * dispute's history, but not sent, because iFood doesn't take it.
+   * Makes a counter-offer. Only iFood allows this. `alternativeId` is one of the alternatives that the dispute lists.
+   * `message` is stored in the dispute's history, but not sent, because iFood accepts no message.
    */
   | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

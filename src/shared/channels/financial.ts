@@ -26,8 +26,8 @@ export interface SaleEntry extends DerivedEntry {
 export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
 
 /**
- * True for entries of the table `financial_records`. Staff can change and delete only these. Entries with an
- * `integrationId` are a marketplace's payouts: staff can only mark them as paid or delete them.
+ * True if the entry is stored in the table `financial_records`. Staff can edit and delete such entries. Marketplaces'
+ * payouts (entries with an `integrationId`) are an exception: staff can only mark them as paid or delete them.
  */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 
@@ -39,8 +39,8 @@ export interface EntriesRequest {
   startDate?: string;
   endDate?: string;
   /**
-   * `status`, `limit` and `offset` choose which entries are listed, because a year can have hundreds of thousands. They
-   * don't change the sums in the response, which always cover all entries of the period.
+   * `status`, `limit` and `offset` only restrict the list of entries. The sums in the response always include all
+   * entries of the period.
    */
   status?: FinancialRecord['status'];
   limit?: number;
@@ -70,14 +70,14 @@ export interface BalanceTotals {
 }
 
 export interface FinancialEntries {
-  /** First the stored records, latest due date first, then the cash expenses, then the sales. */
+  /** The stored records come first, sorted by due date (the latest first). Cash expenses and sales follow. */
   records: FinancialEntry[];
   /** The income statement of the whole period, even if `records` holds only a part of it. */
   dreData: IncomeStatement;
   totals: BalanceTotals;
   /**
-   * What customers have paid online to each marketplace for orders that aren't part of any payout record. `dreData` and
-   * `totals` don't contain these amounts.
+   * For each marketplace, the online payments for orders that aren't part of any payout record. `dreData` and `totals`
+   * don't contain these amounts.
    */
   withoutPayout: { source: Order['source']; total: number }[];
   /**
@@ -95,8 +95,8 @@ export interface PayoutLine {
 }
 
 /**
- * With an `id`, the record is changed, and fields that are left out stay. Without one, a new record is stored, which
- * needs `type`, `description` and `dueDate`.
+ * A financial record to add or to change. With an `id`, the stored record is changed, and missing fields stay as they
+ * are. A new record has no `id`, and needs `type`, `description` and `dueDate`.
  */
 export type RecordInput = {
   id?: number;
@@ -124,9 +124,9 @@ export type CategoryInput = { id?: number } & Partial<
 /** The income statement that the screen shows. The screen sends it to the back end to save it as a file. */
 export interface StatementExport extends BalanceTotals {
   dreData: IncomeStatement;
-  /** An empty text if the period has no start. */
+  /** An empty string if the period has no start. */
   startDate: string;
-  /** An empty text if the period has no end. */
+  /** An empty string if the period has no end. */
   endDate: string;
 }
 

@@ -14,7 +14,7 @@ export interface IFoodCatalogChannels {
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
   /** Replaces iFood's menu with ours. */
   'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
-  /** Does the same as `ifood:uploadCatalog`. New code should use that one. */
+  /** Deprecated. Use `ifood:uploadCatalog`, it does the same. */
   'ifood:syncCatalog': () => Outcome<UploadedMenu>;
   'ifood:autoMatchCatalog': () => { matchedCount: number; error?: string };
   'ifood:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;

@@ -16,11 +16,11 @@ export interface IFoodOrderChannels {
   /** Returns an empty list if iFood can't be reached. */
   'ifood:getCancellationReasons': (order: { externalOrderId: string }) => CancellationReason[];
   'ifood:requestCancellation': (cancellation: { externalOrderId: string; reasonCode: string }) => Outcome;
-  /** Answers a customer who wants to cancel their order: `accept` cancels it, `deny` goes on with it. */
+  /** Answers a customer who wants to cancel their order: `accept` cancels the order, `deny` keeps it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
   /**
-   * Sends iFood the code that the customer tells the courier (`delivery`), or the staff when fetching the order
-   * (`pickup`). iFood checks the code.
+   * Lets iFood check the code that the customer says when they get the order: to the courier (`delivery`) or to the
+   * staff (`pickup`).
    */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

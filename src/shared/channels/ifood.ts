@@ -38,13 +38,13 @@ export interface IFoodChannels {
    */
   'ifood:generateUserCode': () => Outcome<{ userCode: string; verificationUrl: string }>;
   /**
-   * Second step: takes the code that the portal has returned. If the answer has `merchants`, the user must choose one
-   * of these stores. If it has `pendingMerchant`, iFood has named no store, and the user must type the store's id.
+   * Second step: sends iFood the code that its portal has shown to the owner. If the response has `merchants`, the user
+   * must choose one of these stores. If it has `pendingMerchant`, the user must type the store's id.
    */
   'ifood:connect': (pairing: {
     authorizationCode: string;
   }) => Outcome<{ merchants?: IFoodMerchant[]; pendingMerchant?: true; message?: string }>;
-  /** Third step, if the user had to choose a store or type its id. */
+  /** Third step: connects the store that the user has chosen, or whose id the user has typed. */
   'ifood:selectMerchant': (choice: { merchantId: string }) => Outcome;
   'ifood:disconnect': () => Outcome;
   /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */

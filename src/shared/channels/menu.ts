@@ -15,7 +15,7 @@ import type { Outcome } from '../types/outcome';
 import type { Category, ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '../types/records';
 
 export interface CategorySummary extends Category {
-  /** Ingredients are stored as products, too, but aren't counted in this number. */
+  /** The number of products in this category. Ingredients don't count, although they are stored as products, too. */
   productCount: number;
   /**
    * The number of ingredients in this category. Deleting the category deletes them, too, and removes them from recipes.
@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product in a list. The stored `externalCode` may also contain iFood's ids, as in "a1:17:b2". The list has only the
- * product's code, "17".
+ * A product in a list. Its `externalCode` is only the product's own code, such as "17". In the database, this field may
+ * also contain iFood's ids, as in "a1:17:b2".
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;

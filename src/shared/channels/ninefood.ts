@@ -14,9 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload replaced 99Food's menu, and ZarnFood couldn't read all of the old menu. While 99Food is
-   * processing this upload, the next one must replace the menu, too. An ordinary upload keeps the dishes that exist
-   * only at 99Food, so it would bring back the old ones.
+   * True if the last upload deletes 99Food's old menu, and ZarnFood couldn't read all of that menu. Until 99Food has
+   * processed this upload, the next upload must delete the old menu, too, or else the old dishes would come back.
    */
   deletesUnread?: boolean;
 }
@@ -32,8 +31,8 @@ export interface NineFoodStatus {
   /** When our whole menu was last uploaded to 99Food. Null if never. */
   lastSyncAt: string | null;
   /**
-   * True if 99Food's menu has dishes that ours doesn't have. Menu changes wait until staff copy that menu to ZarnFood
-   * or replace it by ours.
+   * True if 99Food's menu has dishes that ours doesn't have. ZarnFood then sends no menu changes to 99Food until staff
+   * have chosen which of the two menus to keep.
    */
   isUndecided: boolean;
   settings: NineFoodSettings;
@@ -50,8 +49,8 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If one of the two lists has stores, the user must choose one of them. The screen then sends `99food:connect` again
-   * with the `shopId` of that store.
+   * If `boundShops` or `pendingShops` contains stores, the user must choose one of them. The screen then sends
+   * `99food:connect` again with the `shopId` of that store.
    */
   | (Failure & {
       requiresSelection?: true;
@@ -80,7 +79,7 @@ export interface NineFoodChannels {
   '99food:getBindUrl': (options: { appShopId?: string }) => Outcome<{ url: string }>;
   /** Second step, after the owner has authorised ZarnFood. `shopId` is only needed if the owner has several stores. */
   '99food:connect': (choice: { shopId?: string; appShopId?: string }) => NineFoodBinding;
-  /** Connects a store in one step. */
+  /** Connects a store whose two ids are known, without the two steps above. */
   '99food:bindDirect': (shop: { shopId: string; appShopId: string }) => NineFoodBinding;
   '99food:disconnect': () => Outcome;
   /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */

@@ -26,8 +26,8 @@ export interface NoticeData {
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
   /**
-   * Our menu and a platform's menu don't match, and staff must decide. `marketplace` is the tab of the settings where
-   * they can do that, such as "iFood". If it is missing, they can do it on the menu page.
+   * Staff must solve a problem with the menu, for example that 99Food has refused it. `marketplace` is the tab of the
+   * settings that the notice links to, such as "iFood". If it is missing, the notice links to the menu page.
    */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */

@@ -63,7 +63,7 @@ export interface NewOrderLine {
 export interface CreateOrderRequest {
   order: OrderFields & { source: OrderSource };
   items: NewOrderLine[];
-  /** If this is true, nothing is printed when the order is created. */
+  /** True if nothing should be printed when the order is created. */
   silent?: boolean;
   /** True if staff must confirm the order, even if the settings say that orders are confirmed automatically. */
   needsDecision?: boolean;

@@ -3,10 +3,10 @@ import type { DiningTable } from '../types/records';
 import type { NewOrderLine } from './orders';
 
 export interface FinalizeSaleRequest {
-  /** `source` is `counter` if it is missing. A `status` in the request is ignored. */
+  /** The order's data. The default for `source` is `counter`. `status` is ignored. */
   order: OrderFields;
   items: NewOrderLine[];
-  /** True if no receipt prints automatically. The kitchen's ticket still does. */
+  /** True if the receipt shouldn't be printed automatically. This doesn't affect the kitchen ticket. */
   silent?: boolean;
   /**
    * The total that the screen showed, in reais. The sale is refused if the total has changed since, for example because

@@ -23,7 +23,7 @@ export interface PurchaseOrderDetails extends PurchaseOrder {
   items: (PurchaseOrderItem & { product: Product | null })[];
 }
 
-/** The supplier's data from the invoice. Fields that the invoice doesn't contain are empty texts. */
+/** The supplier's data from the invoice. Fields that the invoice doesn't contain are empty strings. */
 export type InvoiceIssuer = Record<
   | 'cnpj'
   | 'name'
@@ -79,7 +79,7 @@ export type NFeItem = Pick<
   | 'cofinsValue'
 >;
 
-/** An invoice line with the product that it was matched with. `productId` is null if none fits. */
+/** An invoice line with the product from our database that was bought. `productId` is null if no product was found. */
 export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'> & { productName?: string };
 
 /** A supplier's electronic invoice (NF-e). */
@@ -93,8 +93,8 @@ export interface ParsedNFe {
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
   /**
-   * The invoice's lines. If its goods were already received, these are only the lines without a product: staff can
-   * still link them to one.
+   * The invoice's lines. If goods of this invoice were already received, the list contains only the lines for which
+   * staff can still choose a product.
    */
   items: MatchedNFeItem[];
   xmlString: string;
@@ -118,7 +118,7 @@ export interface PurchaseChannels {
    * order has been received.
    */
   'purchase:convertLine': (conversion: LineConversion) => PurchaseOrderDetails;
-  /** Cancels the order. It stays in the list. */
+  /** Cancels the purchase order. Despite this request's name, the order isn't deleted, and stays in the list. */
   'purchase:delete': (id: number) => { success: true };
   /**
    * Adds received goods to the stock. They are booked under the signed-in user's name. `user` is only used if nobody is
@@ -129,8 +129,8 @@ export interface PurchaseChannels {
   /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
   /**
-   * Imports an invoice as a purchase order. `matches` says which products were bought. The goods of a line without a
-   * match aren't added to the stock.
+   * Imports an invoice as a purchase order. `matches` contains the products that staff have chosen for the invoice's
+   * lines. The goods of a line without a product aren't added to the stock.
    */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;

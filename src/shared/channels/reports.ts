@@ -35,7 +35,7 @@ export type HourOfToday = {
 export interface DashboardStats {
   revenueToday: number;
   revenueYesterday: number;
-  /** Orders that are neither delivered nor cancelled, from any day. */
+  /** The number of orders that are neither delivered nor cancelled. Orders from earlier days count, too. */
   activeOrders: number;
   /** The number of today's orders from each of these sources, including cancelled orders. */
   ordersBySource: Record<'whatsapp' | 'ifood' | 'counter' | 'manual', number>;
@@ -183,7 +183,7 @@ type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {
   'reports:dashboardStats': () => Report<DashboardStats>;
-  /** Returns the sales of each day, week or month that had any, the oldest first. The default is `day`. */
+  /** Returns the sales by day (the default), week or month, the oldest first. Days without sales are left out. */
   'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => Report<SalesOfPeriod[]>;
   'reports:salesByPayment': (period: ReportPeriod) => Report<SalesByMethod[]>;
   /** Products by revenue, the highest first. Returns ten if no `limit` is given. */

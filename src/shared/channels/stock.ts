@@ -43,7 +43,7 @@ export interface StockDashboard {
   inventoryValue: number;
   /** The cost of the goods sold in the last 30 days, in reais, without returned goods. */
   cmv: number;
-  /** The cost of the purchase orders whose last goods arrived this month, in reais. */
+  /** The cost of the purchase orders that were completely received this month, in reais. */
   monthlyPurchases: number;
 }
 
@@ -91,7 +91,7 @@ export interface ReplenishmentSuggestion {
   minStock: number;
   /** Only set for the mode `minimo`. */
   maxStock?: number;
-  /** Only set for the mode `vendas`: how much is used on an average day. */
+  /** How much is used on an average day. Only set for the mode `vendas`. */
   avgDailySales?: number;
   suggestedQuantity: number;
   preferredSupplier: Supplier | null;
@@ -124,7 +124,7 @@ export type StockCount = typeof stockCounts.$inferSelect;
 /** A product that is to be counted. `countedQuantity` starts with the stored stock. */
 export type ProductToCount = InventoryProduct & Pick<StockCountLine, 'countedQuantity' | 'divergence'>;
 
-/** The request is recorded under the signed-in user's name. `user` is only used if nobody is signed in. */
+/** `user` is the name to record with the request if nobody is signed in. Otherwise, the signed-in user is recorded. */
 interface ActedBy {
   user?: string;
 }
@@ -143,8 +143,8 @@ export interface StockChannels {
   'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
   /**
-   * Books several changes of the stock: all of them, or none if one is refused. Goods that arrive with a cost and a
-   * supplier also change the product's average cost and the supplier's price.
+   * Books several stock changes in one transaction. Goods that arrive with a cost and a supplier also change the
+   * product's average cost and the supplier's price.
    */
   'stock:batchAdjust': (batch: StockBatch & ActedBy) => { success: true };
   'stock:acknowledgeAlert': (request: { alertId: number } & ActedBy) => { success: true };
@@ -166,7 +166,7 @@ export interface StockChannels {
    */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /**
-   * Adds the differences that the count has found to the stock. Sales since the count stay subtracted. Only
+   * Corrects the stock by the differences that the count has found. Sales since the count stay subtracted. Only
    * administrators and managers may do this.
    */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
@@ -180,8 +180,8 @@ export interface StockChannels {
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * Saves a product's recipe. `items` is the complete recipe. If `only` is 'changes', it contains only the new, changed
-   * and removed ingredients, and the others stay.
+   * Saves a product's recipe. `items` replaces the stored recipe. With `only: 'changes'`, it contains only the
+   * ingredients to add, to change or to delete.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },

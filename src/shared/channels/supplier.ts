@@ -18,7 +18,7 @@ export interface SupplierDetails extends Supplier {
 
 /** If one of these requests fails, it throws an error with a message for the user. */
 export interface SupplierChannels {
-  /** Lists active suppliers, 50 on a page, if the filters don't say otherwise. */
+  /** Without filters, returns the first 50 active suppliers. */
   'supplier:list': (filters?: SupplierFilters) => SupplierPage;
   'supplier:get': (id: number) => SupplierDetails;
   'supplier:create': (supplier: NewSupplier) => Supplier;

@@ -32,8 +32,8 @@ export interface SystemChannels {
   'kitchen:isOpen': () => boolean;
 
   /**
-   * Opens a dialog to choose a picture, and copies it to ZarnFood's folder. Returns the path of the copy, to be stored
-   * with the product, category or restaurant, or null if the user chose no picture.
+   * Opens a dialog to choose a picture, and copies the picture to ZarnFood's folder. Returns the path of the copy, or
+   * null if the user chose no picture.
    */
   'app:uploadImage': (folder: 'products' | 'categories' | 'logos') => string | null;
   /**

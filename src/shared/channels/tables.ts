@@ -53,10 +53,10 @@ export interface TableOrderRequest {
 
 export interface PayItemsRequest {
   tableNumber: number;
-  /** The items to pay. `quantityToPay` may be a part of a unit: 0.3333 is a third. */
+  /** The items to pay. `quantityToPay` may be a fraction, because guests can share an item: 0.3333 is a third of it. */
   selectedItems: { orderItemId: number; quantityToPay: number }[];
   paymentMethod: string;
-  /** In reais. A discount that is higher than the sum to pay makes the payment 0. */
+  /** The discount in reais. If it is higher than the sum to pay, the payment is 0. */
   discount?: number;
   /** In reais, not in per cent. */
   serviceFee?: number;
@@ -88,7 +88,7 @@ export interface PreBillRequest {
   tableNumber: number;
   /** The items that one guest wants to pay. If it is missing or empty, the whole table's bill is printed. */
   selectedItems?: PreBillItem[] | null;
-  /** False prints the bill for `selectedItems` without the service fee. The whole table's bill always includes it. */
+  /** False to leave out the service fee. This only affects a bill for `selectedItems`, not the whole table's bill. */
   includeServiceFee?: boolean;
   /** The discount on the selected items, in reais. */
   discount?: number;

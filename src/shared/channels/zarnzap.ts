@@ -3,8 +3,8 @@ import type { Outcome } from '../types/outcome';
 export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNECTED';
 
 /**
- * Requests about the restaurant's WhatsApp connection. `getToken` returns a token and others take one, but it is never
- * checked: whether a user may send these requests depends on their session.
+ * Requests about the restaurant's WhatsApp connection. The `token` in these requests is never checked. Whether a user
+ * may send them depends on the user's session.
  */
 export interface ZarnZapChannels {
   'zarnzap:start': () => Outcome;
@@ -28,8 +28,8 @@ export interface ZarnZapChannels {
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
   /**
-   * Starts to connect with WhatsApp, even if the service is already switched on. In that case, `zarnzap:start` does
-   * nothing. Despite its name, this request downloads nothing.
+   * Connects with WhatsApp. Unlike `zarnzap:start`, this also works if the service is already switched on. Despite its
+   * name, this request downloads nothing.
    */
   'zarnzap:downloadAndOpen': () => Outcome;
 }

@@ -34,8 +34,8 @@ export const cashSessions = sqliteTable('cash_sessions', {
   countedPix: real('counted_pix'),
   difference: real(),
   /**
-   * The shift's sales when its drawer was counted. They are stored because orders that are cancelled later would change
-   * these sums. Null while the shift is open, and for shifts of earlier versions.
+   * The shift's sales at the moment when the drawer was counted. They are stored, because cancelling an order later
+   * would change the sums. Null while the shift is open, and for shifts from earlier versions of ZarnFood.
    */
   countedSales: text('counted_sales', { mode: 'json' }).$type<ShiftSales[]>(),
   notes: text(),

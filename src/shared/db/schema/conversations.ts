@@ -33,8 +33,7 @@ export const conversations = sqliteTable('conversations', {
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
   /**
-   * Why staff were called to this chat. Null again once one of them has answered, or the AI attendant has taken over
-   * again.
+   * Why staff were called to this chat. Reset to null when staff answer, or when the AI attendant takes over again.
    */
   handOverReason: text('hand_over_reason', { enum: HAND_OVER_REASONS }),
   provider: text().notNull().default('whatsapp'),
@@ -42,8 +41,8 @@ export const conversations = sqliteTable('conversations', {
   externalId: text('external_id'),
   lastMessageAt: text('last_message_at'),
   /**
-   * The list of chats is sorted by this id, not by `lastMessageAt`: the computer's clock may be set back between
-   * messages.
+   * The id of the chat's last message. The list of chats is sorted by this id, because `lastMessageAt` is wrong if the
+   * computer's clock was set back.
    */
   lastMessageId: integer('last_message_id'),
   unreadCount: integer('unread_count').notNull().default(0),
