@@ -10,7 +10,7 @@ import type { Category, Product } from './types/records';
 import { ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
-/** Declares a setting: the schema of its stored value, and the default that counts if nothing valid is stored. */
+/** Declares a setting: the schema of its stored value, and the default that is used if no valid value is stored. */
 const setting = <Schema extends z.ZodType, Default extends z.output<Schema> | undefined>(
   schema: Schema,
   byDefault: Default,
@@ -34,9 +34,12 @@ const copies = z.coerce.number().int().positive();
 const formerStore = z.object({
   merchantId: z.string().nullable(),
   settings: z.record(z.string(), z.unknown()),
-  /** True if the connection was lost without the staff's doing, false if staff disconnected the store. */
+  /** True if the connection was lost, false if staff disconnected the store. */
   isLost: z.boolean(),
-  /** Status changes of the store's orders while it is disconnected. They are sent if it is connected again. */
+  /**
+   * The new statuses of orders that changed while the store was disconnected. They are sent when staff connect the same
+   * store again.
+   */
   missedSteps: z.array(z.object({ externalId: z.string(), status: z.enum(ORDER_STATUSES) })).default([]),
 });
 
@@ -61,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True after staff have switched the server for the waiters' phones on, false after they have switched it off. Each
-   * start of the program starts the server, even if this is false.
+   * True if staff last switched the server for the waiters' phones on, false if off. The program ignores this when it
+   * starts: it always starts the server.
    */
   comanda_active: setting(onOff, false),
 
@@ -82,9 +85,9 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet, for example because the register was closed. The key is the order's id
-   * at the web menu. The value is the earliest time at which the customer may have made the order, in milliseconds
-   * since 1970. Staff must confirm orders that may be older than an hour.
+   * Web menu orders that couldn't be stored yet, for example because the register was closed. Maps each order's id to
+   * the earliest time at which the customer may have ordered, in milliseconds since 1970. Staff must confirm orders
+   * that may be older than an hour.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -96,27 +99,23 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
-  /**
-   * The central server still stores the tokens of disconnected marketplaces under these URL paths. ZarnFood tries to
-   * delete them until it succeeds.
-   */
+  /** URL paths at the central server. The data under them belongs to disconnected stores, and must still be deleted. */
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * Former prices of our dishes and options. For example, `{ "ifood": { "products 12": 50 } }` means that dish 12 used
-   * to cost R$ 50.00. If iFood still lists it at this price, the price is out of date, and not a special price for
-   * iFood.
+   * Earlier prices of our dishes and options. They tell an outdated price in a marketplace's menu from a price that
+   * staff have set there. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options that exist only at iFood, for each of our dishes. They are sent along with a changed dish, or else iFood
-   * would delete them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5.
-   * Instead of 5, null stands for a group that exists only at iFood.
+   * The options of our dishes that exist only at iFood. Each change of a dish must contain them, or else iFood deletes
+   * them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5. The group is
+   * null if it exists only at iFood, too.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
-   * The marketplaces' ids of dishes that were deleted in ZarnFood. A marketplace may still list such a dish. It must
-   * not be matched with a newer dish of ours that has the same name.
+   * The marketplaces' ids of dishes that were deleted in ZarnFood. If a marketplace still lists such a dish, it must
+   * not be taken for a newer dish with the same name.
    */
   deleted_items: setting(z.array(z.string()), []),
 
@@ -136,8 +135,8 @@ export const SETTINGS = {
   /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
   /**
-   * True after a restore, until the next start. `settleRestoredData` then passes open chats on to the staff, and queues
-   * what must be sent to the marketplaces because our menu has changed.
+   * True from a restore until the next start of the program. Then `settleRestoredData` hands open chats over to staff,
+   * and queues the changes of our menu for the marketplaces.
    */
   backup_is_new: setting(onOff, false),
   /**

@@ -7,8 +7,8 @@ import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from 
 export const COMANDA_API_BASE = '/comanda/api';
 
 /**
- * A response header with a new session token, which the screen must use from then on. Without it, a screen that is open
- * day and night would be signed out.
+ * The response header with a new session token. The screen uses this token from then on, so that its session doesn't
+ * expire while it is open.
  */
 export const NEXT_TOKEN = 'X-Next-Token';
 
@@ -58,7 +58,7 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
   hasReadyOrders: boolean;
 }
 
-/** A table with its open orders. If it has any, the table is occupied, even if `status` is still `cleaning`. */
+/** A table with its open orders. With open orders, the table is occupied, even if its `status` is `cleaning`. */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
   /** What the guests have to pay, in reais, after the discounts of the single orders and before the service fee. */

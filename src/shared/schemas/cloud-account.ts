@@ -1,9 +1,6 @@
 import { z } from 'zod';
 
-/**
- * A field with an unexpected type counts as missing. So ZarnFood can still read what an earlier version has stored, or
- * what a newer server sends.
- */
+/** A field with an unexpected type counts as missing, so that the other fields can still be read. */
 const text = z.string().optional().catch(undefined);
 const id = z
   .union([z.string(), z.number().transform(String)])

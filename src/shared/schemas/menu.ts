@@ -4,8 +4,8 @@ import { PRODUCT_TYPES } from '../types/values';
 import { flag, money, number, recordId, reference, text, wholeNumber } from './fields';
 
 /**
- * The schemas of the menu, in two groups. The first group is for the forms of the dialogs, and fills in defaults for
- * missing fields. The second group is for the back end, which doesn't change missing fields.
+ * The schemas of the menu. The first group is for the forms of the dialogs, and fills in defaults for missing fields.
+ * The second group is for the back end. It has no defaults, so that a change leaves missing fields as they are.
  */
 
 const id = recordId;

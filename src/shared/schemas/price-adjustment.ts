@@ -6,8 +6,8 @@ const adjustment = {
   /**
    * - `fixed` adds `value` in reais.
    * - `percentage` adds `value` in per cent.
-   * - `equalize` deletes the dishes' special price for one marketplace: for iFood in a request such as
-   *   `ifood:adjustCategoryPrices`, for 99Food in a request such as `99food:adjustCategoryPrices`.
+   * - `equalize` deletes the dishes' special prices for the marketplace that the request's channel names, such as
+   *   `ifood:adjustCategoryPrices`.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),

@@ -41,9 +41,7 @@ export const productLink = z.object({
   unitCost: unitCost.optional(),
   minOrderQuantity: quantity('Pedido mínimo', 0).optional(),
   leadTimeDays: count('Prazo de entrega').optional(),
-  /**
-   * True makes this the product's preferred supplier. The former one loses the mark, because a product has only one.
-   */
+  /** True makes this the product's preferred supplier, in place of the former one. */
   isPreferred: flag('Preferencial').optional(),
 });
 

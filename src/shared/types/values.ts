@@ -51,12 +51,12 @@ export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as con
 
 export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'] as const;
 
-/** Why staff were called to a WhatsApp chat that the AI attendant had answered until then, or should have answered. */
+/** Why staff were called to a WhatsApp chat that the AI attendant doesn't answer. */
 export const HAND_OVER_REASONS = [
   'asked', // the customer asked for a person
   'forget', // the customer wants their data deleted
   'late', // the message arrived so late that the AI attendant must not answer it any more
-  'restored', // a backup was restored, and nobody knows whether the customer's message or cart was already dealt with
+  'restored', // a backup was restored, so it is unknown whether the customer still needs an answer
   'unanswered', // the AI attendant was switched off before it had answered, or hasn't answered for some minutes
   'unread', // the customer wrote while the AI attendant was off, and no staff have read it
   'failed', // the AI attendant couldn't answer, because of an error
@@ -94,8 +94,8 @@ export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
- * The parts of a dish or category that may have changed and must be sent to a marketplace. Each part is one bit, so
- * that several changes add up to one number until they are sent.
+ * The parts of a dish or category that may have changed and must be sent to a marketplace. Each part is one bit, so one
+ * number can hold several parts.
  */
 export const CHANGED = {
   ifMissing: 0, // nothing changed: the dish or category is only sent if the marketplace doesn't have it yet
@@ -114,8 +114,8 @@ export const CHANGED = {
   optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
 /**
- * How to find out which items of a marketplace are the same as our dishes. A queue entry of the type `listing` asks for
- * this. Its column `changed` holds these bits, not those of `CHANGED`.
+ * Options for comparing a marketplace's menu with ours. A queue entry of the type `listing` stores these bits in its
+ * column `changed`, where other entries have the bits of `CHANGED`.
  */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
@@ -123,9 +123,9 @@ export const MENU_MATCH = {
   notesAllOptions: 4, // store for every dish which of its options exist only at iFood
 } as const;
 /**
- * How far a queued menu change is:
- * - `undecided`: it waits until staff decide what to do with the marketplace's own menu.
- * - `uploaded`: it was part of a whole menu that was uploaded. It is also sent by itself, because the marketplace shows
+ * The status of an entry in the queue of menu changes. Two of them are special:
+ * - `undecided`: staff must first choose between our menu and the marketplace's menu.
+ * - `uploaded`: 99Food has already got the change as part of a whole menu. It is also sent alone, because 99Food shows
  *   single changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;

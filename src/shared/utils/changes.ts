@@ -2,9 +2,8 @@ import { ADDRESS_KEY } from './addresses';
 import { isRecord, type JsonRecord, recordsOf } from './json';
 
 /**
- * The type of a partial change to `Value`. It contains only the fields that the user has changed, so that saving a form
- * doesn't overwrite another person's changes. For a list, it contains only the new, changed and `removed` entries, each
- * with the fields that identify it.
+ * A partial change to `Value`. It contains only the fields that the user has changed, so that saving a form doesn't
+ * overwrite another person's changes. Lists contain only new, changed and `removed` entries.
  */
 export type Changes<Value> = Value extends readonly (infer Entry)[]
   ? Entry extends object
@@ -88,7 +87,10 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/** Returns a function that reads an entry's identity. It returns undefined for a new entry, which has no id yet. */
+/**
+ * Returns a function that joins the `key` fields of an entry to one text. For a new entry, which has no id yet, it
+ * returns undefined.
+ */
 const identityBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
@@ -104,7 +106,7 @@ export const identityText = (key: readonly string[], entry: object): string =>
     .map((text) => text.trim().toLowerCase())
     .join('|');
 
-/** True for two lists of objects. Two empty lists don't count, because they may be lists of texts. */
+/** True if both values are lists of objects. False for two empty lists, because they may be lists of texts. */
 const areEntries = (one: unknown, other: unknown): boolean =>
   [one, other].every((list) => Array.isArray(list) && list.every(isRecord)) &&
   [one, other].some((list) => recordsOf(list).length > 0);

@@ -1,7 +1,6 @@
 /**
- * Reads a stored time. The database holds times in UTC, in two forms: "2026-12-25 18:30:00" and
- * "2026-12-25T18:30:00.000Z". Don't compare the stored texts: on the same day, each text with a "T" would count as
- * later than one without.
+ * Reads a stored time. The database holds times in UTC, as "2026-12-25 18:30:00" or "2026-12-25T18:30:00.000Z". Because
+ * of these two forms, compare the returned dates, not the stored texts.
  */
 export function parseUtc(stored: string): Date {
   const iso = stored.includes('T') ? stored : stored.replace(' ', 'T');
@@ -19,7 +18,7 @@ export function dayOf(date: Date): string {
   return [String(date.getFullYear()).padStart(4, '0'), ...parts].join('-');
 }
 
-/** Returns when a day begins, in local time. With `daysLater`, the result is moved by that many days. */
+/** Returns the local time at which a day begins. `daysLater` selects another day: 1 is the next one. */
 export function startOfDay(day: string, daysLater = 0): Date {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number];
   return new Date(year, month - 1, date + daysLater);

@@ -89,7 +89,7 @@ export interface DisputeAlternative {
   reasons: string[];
 }
 
-/** Reads what the restaurant may offer the customer instead of what they ask for. */
+/** Reads which offers the restaurant may make to settle a dispute, such as a partial refund. */
 export const readAlternatives = (alternatives: string | null): DisputeAlternative[] =>
   oneOrMany(parseJson(alternatives)).map(({ id, type, metadata }) => {
     const { maxAmount, amount, allowedsAdditionalTimeInMinutes, allowedsAdditionalTimeReasons } = recordOf(metadata);

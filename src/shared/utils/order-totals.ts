@@ -20,8 +20,8 @@ export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): num
 }
 
 /**
- * Returns the items of an order that must still be paid, each with its amount in reais. Guests at a table may have paid
- * or returned some of them already.
+ * Returns the items of an order that must still be paid, each with its amount in reais. `quantity` leaves out what is
+ * already paid or cancelled.
  */
 export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[]): (Line & { amount: number })[] =>
   lines

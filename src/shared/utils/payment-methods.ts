@@ -57,8 +57,8 @@ export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMeth
   (paymentMethod || 'cash') === 'cash';
 
 /**
- * The name of an order's payment method. If the guests at a table paid item by item, each payment has its own method
- * and the order has none: it is then called "Conta da mesa".
+ * The name of an order's payment method. It is "Conta da mesa" if the guests at a table paid item by item, because the
+ * order itself then has no method.
  */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);

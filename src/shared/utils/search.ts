@@ -25,9 +25,8 @@ const numberOrText = (number: string, typed: string): string => number.replaceAl
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
 /**
- * Returns the same digits for each way to write a phone number. Brazilian mobile numbers have nine digits after the
- * area code. WhatsApp leaves out the first of them in older numbers, so it is added. Landline numbers, which begin with
- * 2 to 5, have only eight digits.
+ * Returns the same digits for each way to write a phone number. WhatsApp leaves out the first 9 of older mobile
+ * numbers, so it is added. Landline numbers have no such 9.
  */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
@@ -39,6 +38,6 @@ export const phoneDigits = (phone: string): string =>
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
 
-/** Returns the digits of a search text if it can be a phone number, otherwise undefined, as for "Mesa 12". */
+/** Returns the digits of a search text that can be a phone number. Undefined for any other text, such as "Mesa 12". */
 export const searchedPhone = (search: string): string | undefined =>
   /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? dialledDigits(search) : undefined;

@@ -24,8 +24,8 @@ export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCos
   avgCostPrice || costPrice;
 
 /**
- * True if an invoice is older than the one that set the present price: it must not change that price then. Invoices may
- * be imported in any order. Returns false if one of the dates is unknown.
+ * True if an invoice is older than the one that set the present price, so it must not change that price. False if one
+ * of the dates is unknown.
  */
 export const isOutdated = (invoiceDate: string | null | undefined, priceDate: string | null | undefined): boolean =>
   Date.parse(invoiceDate ?? '') < Date.parse(priceDate ?? '');

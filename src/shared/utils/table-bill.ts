@@ -11,10 +11,7 @@ type PricedUnit = Pick<OrderItem, 'unitPrice'> & { extras?: BillExtra[] };
  */
 export const NEGLIGIBLE_QUANTITY = 0.01;
 
-/**
- * Rounds a part of a unit to four decimals. That is exact enough for all parts that a screen offers, and removes
- * rounding errors.
- */
+/** Rounds a quantity, such as a third of a pizza, to four decimals. This removes rounding errors. */
 export const roundPart = (quantity: number): number => Math.round(quantity * 10_000) / 10_000;
 
 export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): number {

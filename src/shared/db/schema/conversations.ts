@@ -63,15 +63,15 @@ export const messages = sqliteTable('messages', {
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
   /**
-   * Contains the customer's WhatsApp address and WhatsApp's id of the message. The column is unique, so a message that
-   * WhatsApp delivers twice is stored only once. Null for messages to the customer.
+   * Identifies a customer's message at WhatsApp. The column is unique, so a message that WhatsApp delivers twice is
+   * stored only once. Null for messages to the customer.
    */
   externalId: text('external_id').unique(),
   /** True for a customer's message that neither the AI attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
   /** True if the message was left to staff because the AI attendant was off. It stays true after they have answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** True once staff have read a message that is `isForStaff`. They are then no longer called to it. */
+  /** True once staff have read a message that is `isForStaff`. */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 

@@ -104,8 +104,8 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * The kind of thing that changed, such as a product. An entry with `listing` isn't a change: it asks ZarnFood to
-     * match the marketplace's menu with ours.
+     * What changed, such as a product. The type `listing` isn't a change: it is the task to compare the marketplace's
+     * menu with ours.
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
@@ -135,9 +135,7 @@ export const menuSyncQueue = sqliteTable(
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
-    /**
-     * Where the picture was uploaded: "99food", or for example "ifood 1a2b" for the store with the id 1a2b at iFood.
-     */
+    /** The store that has the picture: "99food", or "ifood" and the store's id, such as "ifood 1a2b". */
     store: text().notNull(),
     picture: text().notNull(),
     address: text().notNull(),

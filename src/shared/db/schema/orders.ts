@@ -38,10 +38,7 @@ export const orders = sqliteTable('orders', {
   total: real().notNull().default(0),
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
-  /**
-   * In reais: the part that was paid online, if the customer pays the rest on delivery. It is 0 for an order that was
-   * paid completely online.
-   */
+  /** The part of the total that was paid online, in reais, if the customer pays the rest on delivery. Otherwise 0. */
   paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
   pickupCode: text('pickup_code'),
@@ -134,8 +131,8 @@ export const outbox = sqliteTable('outbox', {
   /** When to try next, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
   /**
-   * When printing or sending began, in milliseconds since 1970. Null before. If the program is killed after that, the
-   * next start sends a status again. But it doesn't print a paper again, because the paper may have come out already.
+   * When printing or sending began, in milliseconds since 1970. Null before. After a crash, a paper with such a time
+   * isn't printed again, because it may have come out already.
    */
   startedAt: integer('started_at'),
 });

@@ -63,15 +63,15 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * Right before each backup, a new random `mark` is stored in this table, so the backup contains it, too. By this mark,
- * a restore recognizes whether the backup was made from this database.
+ * The random ids (`mark`) of backups. Each id is stored right before its backup is made, so the backup contains it,
+ * too. A restore thereby recognises backups of this database.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * Restoring another computer's backup can change the ids in this database. `{ "orders": [150, 0] }` then means that
-   * order 150 + 1 in this database is order 0 + 1 in the backup with this mark. Null means that no id has changed.
+   * How restoring another computer's backup has changed the ids in this database. `{ "orders": [150, 0] }` means that
+   * order 151 in this database is order 1 in the backup with this mark. Null if there was no such restore.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
