@@ -8,7 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-// Switch off React's own console line about a rendering error. The error tracker would report that line first, without
-// the component stack, and then skip the better report of ErrorBoundary as a repetition.
+// Stop React from logging rendering errors. The error tracker would report that log line, and then ignore the more
+// detailed report from ErrorBoundary as a repetition.
 const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
 root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

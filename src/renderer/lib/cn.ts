@@ -2,7 +2,10 @@ import { extendTailwindMerge } from 'tailwind-merge';
 
 export { twJoin as joinClasses } from 'tailwind-merge';
 
-/** An object stands for those of its keys that have a truthy value: `{ hidden: isEmpty }` is "hidden" or nothing. */
+/**
+ * An object adds each of its keys whose value is truthy: `{ hidden: isEmpty }` adds the class "hidden" if `isEmpty` is
+ * true.
+ */
 type ClassName = string | number | bigint | boolean | null | undefined | ClassName[] | Record<string, unknown>;
 
 /** tailwind-merge only knows Tailwind's own classes, so it must be told that `tint-*` classes override each other. */

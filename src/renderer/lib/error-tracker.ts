@@ -12,8 +12,8 @@ interface Breadcrumb {
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
 /**
- * True for the error of a request that the back end has refused, for example because of a wrong password. Only these
- * errors have a text as their `code`. The window doesn't report them, because the back end does so if it is necessary.
+ * True if the back end has refused a request, for example because of a wrong password. Only these errors have a string
+ * as their `code`. The window doesn't report them, because the back end reports them if necessary.
  */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';

@@ -18,8 +18,8 @@ export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeed
 }
 
 /**
- * For the `catch` of a request: throws the error again with `text` before its message. A RequestRefused is thrown as a
- * RequestRefused again, because the error tracker doesn't report such errors.
+ * Use this as the `catch` callback of a request. It throws the error again, with `text` before the message. A
+ * RequestRefused stays a RequestRefused, so that the error tracker still ignores it.
  */
 export const rethrowWithPrefix =
   (text: string) =>

@@ -27,8 +27,8 @@ const STATUS_CHECK_MS = 10_000;
 
 /**
  * Sends a request over the network and reads the whole response. There is no timeout, because some requests take
- * minutes. Instead, `/status` is requested every ten seconds meanwhile. If that fails, the back end can't be reached
- * any more, and the request is aborted.
+ * minutes. Instead, `/status` is requested every ten seconds. If that fails, the connection is lost, and the request is
+ * aborted.
  */
 async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
   const controller = new AbortController();
@@ -67,8 +67,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
 const sessionToken = () => useAuthStore.getState().token;
 
 /**
- * Replaces the token `last` by the newer one that came with a response. If another user has signed in meanwhile, that
- * user's token isn't replaced.
+ * Stores the new session token that came with a response. Does nothing if the session has changed since the request was
+ * sent.
  */
 function renewSession(next: string, last: string | null): void {
   const { user, token } = useAuthStore.getState();
@@ -79,8 +79,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // `useAuthStore` may not have loaded the session yet, so the token is first read from localStorage. The token of a
-  // user who doesn't want to stay signed in is only in `useAuthStore`.
+  // Read localStorage first, because `useAuthStore` may not have loaded the session yet. For users who don't stay
+  // signed in, only `useAuthStore` has the token.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

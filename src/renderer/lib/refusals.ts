@@ -25,9 +25,8 @@ const TEXTS: Readonly<Record<string, string>> = {
 };
 
 /**
- * Returns the message that the screen shows for a failed request, without technical prefixes such as the request's
- * channel. Errors of the browser itself, such as a TypeError, have English messages, which are only for the log. For
- * these errors, the result is the text in `unknown`.
+ * Returns the message to show for a failed request, without technical prefixes. For errors of the browser itself, such
+ * as a TypeError, returns `unknown`, because their messages are in English.
  */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };

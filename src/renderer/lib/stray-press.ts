@@ -44,8 +44,8 @@ export function stopStrayPresses(): void {
     event.stopPropagation();
   };
   addEventListener('keydown', checkKey, { capture: true });
-  // A stray second press is stopped at `mousedown` already. Otherwise it would take the focus from the first field of a
-  // dialog that the first press has opened.
+  // Check `mousedown`, too, because it moves the focus. Otherwise the second press of a double click would take the
+  // focus from a dialog that the first press has opened.
   addEventListener('mousedown', check, { capture: true });
   addEventListener('click', check, { capture: true });
 }

@@ -2,9 +2,8 @@ import { type Changes, changesOf, withChanges } from '@shared/utils/changes';
 import { useState } from 'react';
 
 /**
- * The state of a form about a record that other windows may change at the same time. `values` are the stored fields
- * with this form's edits on top. Saving sends only `changes`, so that it doesn't overwrite fields that others have
- * changed.
+ * The state of a form for a record that other windows may also edit. `values` are the fields to show. Send only
+ * `changes` when saving, so that the edits of other windows aren't overwritten.
  */
 export function useChanges<Fields extends object>(stored: Fields) {
   const [changes, setChanges] = useState({} as Changes<Fields>);
@@ -16,8 +15,8 @@ export function useChanges<Fields extends object>(stored: Fields) {
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
     /**
-     * Removes the edits that `changes` held when this function was created. Call it after saving them, when `stored`
-     * has been loaded again.
+     * Call this after `changes` were saved and `stored` was loaded again. It removes the saved edits, and keeps those
+     * that the user has made since.
      */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };

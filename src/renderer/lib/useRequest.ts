@@ -58,8 +58,8 @@ export function useRequest<C extends ChannelName>(
 }
 
 /**
- * Like `useRequest`, for data that needs several requests, which `ask` sends. `ask` is called again when `args`
- * changes, so it must not use any other values that can change. The log shows `name`.
+ * Like `useRequest`, for data that needs several requests. `ask` sends them. All changing values that `ask` uses must
+ * be in `args`, because a change of `args` loads the data again. Errors are logged with `name`.
  */
 export function useLoad<Args extends unknown[], Data>(
   name: string,
@@ -115,8 +115,7 @@ export function useLoad<Args extends unknown[], Data>(
     latestLoad.current = load;
     void load();
     return () => {
-      // Mark the responses that are still to come as outdated, because they belong to the old arguments. `load` drops
-      // them.
+      // Responses to the old arguments may still arrive. Mark them as outdated, so that `load` drops them.
       answered.current = asked.current + 1;
       asked.current += 1;
     };

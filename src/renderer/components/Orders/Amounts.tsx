@@ -64,8 +64,8 @@ export const Total = ({ label, reais, className }: TotalProps) => (
 );
 
 /**
- * The amount to pay, and the change or the missing amount. It belongs in a dialog's footer, where it stays visible
- * while the rest of the dialog is scrolled.
+ * Shows the amount to pay, and the change to give back or the amount that is still missing. Put it in a dialog's
+ * footer, so that it stays visible when the dialog is scrolled.
  */
 export function Due({ reais, received }: { reais: number; received: number | null }) {
   const change = received ? roundToCents(received - reais) : 0;

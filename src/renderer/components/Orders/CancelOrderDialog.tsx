@@ -10,7 +10,7 @@ import { PAYMENT_METHODS } from './payment-methods';
 interface CancelOrderDialogProps {
   order: Order;
   onClose: () => void;
-  /** Cancels an order that isn't from iFood. For iFood orders, the dialog itself sends the request to iFood. */
+  /** Cancels the order. Not called for iFood orders, because this dialog itself asks iFood to cancel them. */
   onCancel: (reason: string) => unknown;
   /** Only called for iFood orders, after the cancellation request was sent to iFood. */
   onRequestSent: () => void;

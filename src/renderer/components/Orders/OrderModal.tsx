@@ -18,7 +18,8 @@ export interface OrderModalProps {
   order: ShownOrder;
   onClose: () => void;
   /**
-   * The actions of the dialog's buttons. If one is undefined, its button is hidden. Each must close the dialog itself.
+   * The dialog's buttons call these three functions, which must also close the dialog. A button without its function is
+   * hidden.
    */
   onUpdateStatus?: (status: OrderStatus) => unknown;
   onCancel?: (reason: string) => unknown;

@@ -61,8 +61,8 @@ export interface PaymentModalProps {
   serviceFeePercent?: number;
   onClose: () => void;
   /**
-   * Must record the payment and close the dialog. If it returns a promise, the buttons are disabled until that promise
-   * settles, so that a double click doesn't pay twice.
+   * Records the payment and closes the dialog. The buttons are disabled until the returned promise settles, so that a
+   * double click doesn't pay twice.
    */
   onConfirm: (payment: CloseBillResult) => unknown;
 }

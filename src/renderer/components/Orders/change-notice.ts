@@ -5,8 +5,8 @@ import { changeToGive } from '@shared/utils/order-totals';
 import type { CloseBillResult } from './PaymentModal';
 
 /**
- * Toast options that show how much change the customer gets back. The payment dialog shows it, too, but has closed by
- * the time the cashier counts the coins. Undefined if there is no change.
+ * Returns the options of a toast that shows the change to give back, or undefined if there is none. The cashier needs
+ * this toast, because the payment dialog has closed by then.
  */
 export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,

@@ -17,8 +17,8 @@ interface Options {
 }
 
 /**
- * Lets staff pick products and choose their options. Pass the same `onAdd` function on each render, so that `pick` also
- * stays the same and the product cards aren't rendered again.
+ * Lets staff choose products with their options. `onAdd` must be the same function on each render, or else all product
+ * cards would be rendered again.
  */
 export function useOptions(onAdd: (line: CartLine) => void): Options {
   const { invoke } = useIpc();

@@ -122,7 +122,7 @@ function DataForm({
   return (
     <ProfileForm
       check={() => (!name || !email) && 'Preencha nome e e-mail'}
-      // The request must contain a name or an e-mail address. If the address wasn't edited, the name is always sent.
+      // The request must not be empty, so the name is sent even if nothing was edited.
       change={{ userId: user.id, name: changes.email ? changes.name : name, email: changes.email }}
       texts={{
         submit: 'Salvar Alterações',

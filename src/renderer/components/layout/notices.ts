@@ -29,8 +29,8 @@ export function describeNotice(notice: Notice): { title: string; description: st
 }
 
 /**
- * The texts of a single entry for many orders that came at once. With an entry for each order, the list under the bell
- * would have no room for other notifications.
+ * The texts of one notification for many orders that came at once, so that they don't fill the whole list under the
+ * bell.
  */
 export const describeOrders = (count: number, first: number | string, last: number | string) => ({
   title: `${count} Novos Pedidos`,
@@ -58,9 +58,8 @@ function describeCancellation({ id, source, cancelledBy }: NoticeData['order_can
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
 /**
- * Returns the toast for a notification, or undefined if the notification isn't important enough to interrupt staff. If
- * several notifications of one kind come at once, `count` is their number, and a single toast shows that number and the
- * details of the last one.
+ * Returns the toast for a notification, or undefined if staff needn't be interrupted. `count` is the number of
+ * notifications of this kind that came at once. The toast shows that number and the details of the last one.
  */
 export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
   const last = toastOfOne(notice);

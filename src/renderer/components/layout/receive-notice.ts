@@ -8,7 +8,7 @@ import type { NotificationsConfig } from '@shared/schemas/notifications';
 import { describeNotice, describeOrders, toastOf } from './notices';
 import { playSound } from './sounds';
 
-/** Notifications of one kind that arrived while the toast of the first one was still visible. They share one toast. */
+/** Notifications of one kind that share one toast, because each of them arrived while the toast was still visible. */
 interface Burst {
   count: number;
   /** Only for new orders, which share one entry in the list under the bell. */

@@ -77,8 +77,8 @@ async function play(tones: (audio: AudioContext, now: number) => void): Promise<
   try {
     const audio = getAudioContext();
     const asked = Date.now();
-    // `resume` waits until the user's first click on the page, because browsers play no sound before. That click may
-    // come half an hour later, when it is too late for this alert.
+    // Browsers play no sound before the user's first click on the page, and `resume` waits for that click. If the click
+    // comes too late, the alert isn't played.
     if (audio.state === 'suspended') await audio.resume();
     if (Date.now() - asked < MAX_DELAY_MS) tones(audio, audio.currentTime);
   } catch (error) {

@@ -7,9 +7,9 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useState } from 'react';
 
 export interface QuickConfig {
-  /** The AI attendant answers customers on WhatsApp. */
+  /** True if the AI attendant answers customers on WhatsApp. */
   aiEnabled: boolean;
-  /** New orders of all sales channels are confirmed automatically. */
+  /** True if new orders of all sales channels are confirmed automatically. */
   autoConfirm: boolean;
   autoPrint: boolean;
   autoPrintKitchen: boolean;
@@ -47,7 +47,8 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // No `orThrow`: without a connected iFood store, this request is refused, and staff needn't see an error.
+        // The back end refuses this request if no iFood store is connected. Staff needn't see that error, so the answer
+        // is ignored.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':
@@ -66,8 +67,8 @@ export function useQuickConfig() {
     const id = 'quick-config';
     const answer = await orToast(write(key, value), 'Erro ao atualizar configuração', { id });
     if (answer !== false) toast.success('Configuração atualizada', { id });
-    // Load the settings again, even after a failure: some switches store two settings, and only the second may have
-    // failed.
+    // Load the settings again even after a failure. Some switches store two settings, and the first one may have been
+    // stored.
     await Promise.all([reloadRestaurant(), reloadConfiguration()]);
     setSwitched(({ [key]: _written, ...others }) => others);
   }

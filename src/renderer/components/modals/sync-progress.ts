@@ -14,8 +14,8 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
 /**
- * Stores the latest progress of each menu upload with `setEntries`, until the returned function is called. The progress
- * of a finished upload is removed after five seconds.
+ * Passes the progress of all menu uploads to `setEntries`, and removes it five seconds after the upload has ended.
+ * Returns a function that stops this.
  */
 export function followSync(
   on: IpcClient['on'],
@@ -50,7 +50,10 @@ export function followSync(
   };
 }
 
-/** Gives all toasts about sending the menu to one platform the same id, so that a new toast replaces the last one. */
+/**
+ * The options for toasts about sending our menu to a platform. Each platform has one toast id, so a new toast replaces
+ * its last one.
+ */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 
 function announceEnd(provider: SyncProviderName, { success, error }: SyncProgress): void {

@@ -10,8 +10,8 @@ interface DayFieldProps {
 }
 
 /**
- * A date field that only reports complete dates: `onChange` isn't called while the field is empty or the year is
- * incomplete. If the user leaves the field in that state, it shows the last complete date again.
+ * A date field that calls `onChange` only with complete dates. If the user leaves the field half-filled, it shows the
+ * last complete date again.
  */
 export function DayField({ label, value, onChange }: DayFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);

@@ -11,7 +11,7 @@ interface QRCodeDisplayProps {
   label?: string;
   /** The width and height of the QR code, in pixels. */
   size?: number;
-  /** Also shows the URL as text, with a button to copy it. */
+  /** True if the URL is also shown as text, with a button to copy it. */
   showUrl?: boolean;
 }
 

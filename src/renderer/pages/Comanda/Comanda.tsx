@@ -25,9 +25,8 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // Each order that is being sent has a bar above the page. When a bar appears or disappears, the page moves, and a
-    // press could hit the wrong table. So presses are ignored for a moment. If the path has changed, too, the page is
-    // new and hasn't moved.
+    // When a bar of `WaitingCarts` appears or disappears, the page moves. Ignore presses for a moment, because they
+    // could hit the wrong table. A page that has just opened hasn't moved.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);

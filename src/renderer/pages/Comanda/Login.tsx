@@ -16,8 +16,8 @@ export function WaiterLoginPage() {
   const { request, loading } = useWaiterApi();
 
   useEffect(() => {
-    // A waiter who is still signed in skips this page. If the stored session has expired, the next page's first request
-    // is refused, and that leads back to this page.
+    // A waiter who is still signed in skips this page. If the session has expired, the next page leads back to this
+    // one.
     if (browserSession.token()) enter();
   }, []);
 

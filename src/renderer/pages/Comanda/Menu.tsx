@@ -96,8 +96,8 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
 }
 
 /**
- * True if a required option always costs extra, as the size of an açaí does. This page can't ask for options, so the
- * dish would be sold too cheaply.
+ * True if the dish has a required option that always costs extra, such as its size. This page can't ask for options, so
+ * the dish would be sold too cheaply.
  */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));

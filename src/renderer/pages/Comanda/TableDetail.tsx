@@ -21,13 +21,13 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   useAnswer('GET /menu');
   const { request, loading: sending } = useWaiterApi();
   const [isPaying, setPaying] = useState(false);
-  // If the answer to a payment gets lost, the waiter sends it again under the same id, and it is recorded only once.
+  // If the answer to a payment gets lost, the waiter sends the payment again. It has the same id then, so it is
+  // recorded only once.
   const [requestIdOf] = useState(requestIds);
   // Shows the newest order first.
   const orders = [...(table?.orders ?? [])].reverse();
   const list = useRef<HTMLElement>(null);
-  // Closes the payment dialog if the bill has been paid meanwhile: at the counter, or by a payment from this phone
-  // whose answer got lost.
+  // Close the payment dialog if the bill has been paid meanwhile, for example at the counter.
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
   const cards = [isCleaning, ...orders.map(({ id }) => id)].join();
@@ -46,7 +46,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   function addOrder() {
-    // A closed register doesn't stop the waiter, who can already write the order down while somebody opens it.
+    // Only warn about a closed register: the waiter can already enter the order while a colleague opens the register.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
     go(
       menuPath(tableNumber),
@@ -61,8 +61,8 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   async function closeBill(payment: Payment, change: number) {
-    // The request id depends on the order ids, too. Otherwise, if the next guests owe the same amount, their payment
-    // would count as a repetition of this one and not be recorded.
+    // Include the order ids in the request id. Otherwise, the next guests' payment of the same amount would be ignored
+    // as a repetition.
     const requestId = requestIdOf({ payment, orders: orders.map(({ id }) => id) });
     try {
       await request('POST /tables/:number/close-bill', {

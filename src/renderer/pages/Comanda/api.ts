@@ -18,8 +18,8 @@ interface Details<C extends Call> {
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
   /**
-   * The session token to send. The default is the signed-in waiter's. An order that couldn't be sent before its waiter
-   * signed out is sent with that waiter's old token.
+   * The session token to send. By default, it is the signed-in waiter's. An order whose waiter has signed out is sent
+   * with that waiter's old token.
    */
   session?: string;
 }

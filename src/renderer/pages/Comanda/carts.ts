@@ -59,8 +59,8 @@ type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
 /**
- * How long an unanswered order is sent again automatically. A phone that finds the network again the next morning must
- * not send the kitchen last night's order.
+ * How long an order without an answer is sent again. After that, the waiter must check it first, or else a phone could
+ * send last night's order the next morning.
  */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
@@ -89,8 +89,8 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because
-  // their tables' menus aren't open there.
+  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because it
+  // doesn't show these tables' menus.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
@@ -110,7 +110,10 @@ function storeCart(tableNumber: number, cart: Cart | undefined): void {
 
 const guestsOf = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
 
-/** A changed cart is a new order: it loses its requestId. A cart that is being sent can't be changed. */
+/**
+ * Changes the dishes in a cart, unless the cart is being sent. A changed cart is a new order, so its old request id is
+ * removed.
+ */
 function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state === 'sending') return;
@@ -136,8 +139,8 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
 }
 
 /**
- * Sends the order. If its guests have moved to another table, 'guests' sends it to their new table, and 'table' to the
- * guests who sit at the old table now.
+ * Sends the order. `to` only matters if the guests have moved to another table: 'guests' sends the order to their new
+ * table, and 'table' to the old one.
  */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
@@ -240,7 +243,7 @@ export function isOpen(tableNumber: number): boolean {
   return place.page === 'menu' && place.tableNumber === tableNumber;
 }
 
-/** Discards the cart when its waiter leaves the table's menu without sending it. A button brings it back. */
+/** Discards the carts that the waiter has left without sending them. A button in the notice restores the cart. */
 export function discardLeftCarts(): void {
   for (const [number, cart] of Object.entries(useCarts.getState())) {
     const tableNumber = Number(number);

@@ -6,12 +6,12 @@ type Connection = 'good' | 'slow' | 'lost';
 const SLOW_AFTER_MS = 5000;
 const RETRY_AFTER_MS = 3000;
 
-/** The state of the connection to the restaurant's computer, as the last requests found it. */
+/** The state of the connection to the restaurant's computer. Each request updates it. */
 export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
 
 /**
  * Calls `callback` whenever the restaurant's computer can be reached again, and whenever this page becomes visible
- * again. The returned function ends this.
+ * again. Returns a function that stops this.
  */
 export function onReturn(callback: () => void): () => void {
   const stop = useConnection.subscribe((now, before) => {
@@ -32,8 +32,8 @@ export class NoConnection extends Error {
 }
 
 /**
- * Sends a request and reads its whole answer. Throws `NoConnection` if either gets lost, or if the answer isn't JSON:
- * then it comes from something else than ZarnFood, such as the login page of a Wi-Fi network.
+ * Sends a request and reads its whole answer. Throws `NoConnection` if there is no answer, or if the answer isn't JSON:
+ * another server sent it then, such as the login page of a Wi-Fi network.
  */
 export async function reach(
   address: string,
@@ -57,7 +57,7 @@ export async function reach(
 }
 
 function setConnection(connection: Connection): void {
-  // While the connection is lost, a slow request doesn't change it to `slow`: only an answer proves that it is back.
+  // A slow request doesn't change `lost` to `slow`, because only an answer proves that the connection is back.
   const isStillLost = connection === 'slow' && useConnection.getState().connection === 'lost';
   if (!isStillLost) useConnection.setState({ connection });
 }

@@ -60,9 +60,8 @@ export function go(path: string, bill?: number[]): void {
 }
 
 /**
- * Goes back in the browser's history to the page `path`. If that page isn't in the history, opens it in place of the
- * current one. Either way, the phone's back key doesn't lead to the page that was just left, such as the menu after an
- * order was sent.
+ * Goes back to the page `path`. If that page isn't in the browser's history, it replaces the current page. The phone's
+ * back key then doesn't lead to the page that was left.
  */
 export function returnTo(path: string): void {
   const { trail } = entry();
@@ -78,7 +77,7 @@ export function askForPin(): void {
 /** Opens the sign-in page after signing out. No `wanted` page is stored, so the next waiter begins with the tables. */
 export const leave = (): void => replace(LOGIN, { trail: [] });
 
-/** After the sign-in, opens the page that needed it, or the tables. */
+/** Called after the sign-in. Opens the page that the waiter wanted before, or else the list of tables. */
 export function enter(): void {
   const { wanted = DASHBOARD, ...kept } = entry();
   replace(wanted, kept);

@@ -7,7 +7,7 @@ import { Spinner } from './Spinner';
 interface ButtonProps {
   look?: 'main' | 'plain' | 'urgent' | 'money';
   icon?: LucideIcon;
-  /** Shows a spinner and ignores presses. While the promise from `onPress` is pending, the button does so by itself. */
+  /** True shows a spinner and ignores presses. The same happens while the promise from `onPress` is pending. */
   busy?: boolean;
   disabled?: boolean;
   onPress: () => unknown;

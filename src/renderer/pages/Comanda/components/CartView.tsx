@@ -43,9 +43,8 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </ul>
       </main>
       {/*
-       * `markAsMoved` makes these buttons ignore presses for a moment, or else a double press on the menu's button "Ver
-       * Sacola" would send the order. When `movedTo` changes, the buttons change, too. The new `key` then mounts the
-       * footer again, which calls `markAsMoved` again.
+       * These buttons ignore presses for a moment, or else a double press on "Ver Sacola" would also send the order.
+       * The `key` starts this again when the guests move to another table, because the buttons change then.
        */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (

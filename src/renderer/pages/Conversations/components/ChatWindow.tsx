@@ -41,7 +41,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
       <CustomerAvatar name={nameOf(conversation)} />
       <div className="mr-auto min-w-0 flex-1 basis-32">
         <h2 className="truncate text-lg leading-6 font-bold">{nameOf(conversation)}</h2>
-        {/* In a narrow window the WhatsApp mark doesn't fit: it wraps to a second line, which `h-5` hides. */}
+        {/* In a narrow window, the WhatsApp label doesn't fit: it wraps to a second line, which `h-5` hides. */}
         <p className="flex h-5 flex-wrap items-center gap-x-1.5 overflow-hidden">
           <Badge tone={tone} className="h-5">
             {badge}

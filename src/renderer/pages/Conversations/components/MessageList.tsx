@@ -9,7 +9,7 @@ import { Fragment, type Ref, useEffect, useRef, useState } from 'react';
 import { MessageBubble } from './MessageBubble';
 import { OutgoingBubble } from './OutgoingBubble';
 
-/** If staff have scrolled up by more than this, they are reading older messages. */
+/** If staff have scrolled up by more than this many pixels, they are reading older messages. */
 const READING_PX = 80;
 
 /**

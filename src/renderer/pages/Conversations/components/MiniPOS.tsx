@@ -24,8 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * By chat id: the function from `requestIds()`. It remembers the id of the chat's last request, so that a sale that is
- * sent again doesn't become a second order.
+ * For each chat, a function that gives its sale a request id. A sale that is sent again gets the same id, so that it
+ * doesn't become a second order.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
@@ -48,7 +48,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
   useEffect(() => void load(), [load]);
 
-  /** Changes the cart. Each change begins with the latest cart from the store, so that two quick clicks both count. */
+  /** Changes the cart. Each change starts from the latest cart, so that two quick clicks both count. */
   const changeCart = useCallback(
     async (change: (lines: CartLine[]) => CartLine[]) => {
       const current = sessionOf(id);
@@ -76,8 +76,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
       toast.error('O pedido não pôde ser alterado. Tente de novo.');
   }
 
-  // A sale needs the cart, and the delivery fee from the restaurant's data. If one of them can't be loaded, show an
-  // error.
+  // Without the restaurant's data, the delivery fee would be missing.
   if (hasFailed || restaurant.error) {
     const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
