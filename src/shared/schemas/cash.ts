@@ -44,7 +44,7 @@ export const confirmedMoney = z.object({
 export const newCashCategory = z.object({ name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria') });
 export const sessionsShown = wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(30);
 
-/** Which sections a shift's closing report has. `DEFAULT_CASH_REPORT_CONFIG` decides about those that are missing. */
+/** Which sections a shift's closing report has. A missing field has its value from `DEFAULT_CASH_REPORT_CONFIG`. */
 export const cashReportConfig = z
   .object({
     showPaymentMethods: z.boolean().optional(),

@@ -21,10 +21,7 @@ export const money = (field: string) => number(field).min(0, `${field}: não pod
 export const cents = (field: string) =>
   money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
 
-/**
- * These two schemas accept texts that contain a JSON list or a JSON object, because that is how the database stores
- * them.
- */
+/** These two schemas accept a text that contains a JSON list or a JSON object, as the database stores it. */
 export const jsonList = (field: string) =>
   text(field).refine((stored) => Array.isArray(parseJson(stored)), `${field}: informe uma lista`);
 export const jsonRecord = (field: string) =>
@@ -34,8 +31,8 @@ export const reference = (message: string) => z.int(message).positive(message);
 export const recordId = reference('Registro não encontrado. Atualize a tela e tente de novo.');
 
 /**
- * A date or a time, such as "2026-12-25", "2026-12-25 18:30:00" or "2026-12-25T18:30:00Z". SQLite can't compare any
- * other form, so it is refused.
+ * A date or a time, such as "2026-12-25", "2026-12-25 18:30:00" or "2026-12-25T18:30:00Z". Other forms are refused,
+ * because SQLite can't compare them.
  */
 export const time = (field: string) =>
   z

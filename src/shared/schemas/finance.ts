@@ -6,9 +6,7 @@ import { count, flag, MOST_MONEY, number, recordId, text } from './fields';
 
 const isDay = (value: string): boolean => /^\d{4}-\d\d-\d\d$/.test(value) && !Number.isNaN(Date.parse(value));
 
-/**
- * A day such as "2026-12-25", or an empty text. From a longer text, such as "2026-12-25T18:30:00Z", the day is taken.
- */
+/** A day such as "2026-12-25", or an empty text. A longer text, such as "2026-12-25T18:30:00Z", is cut to the day. */
 const dayOrNone = (field: string) =>
   text(field)
     .transform((value) => value.split('T')[0]!)

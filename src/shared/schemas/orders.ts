@@ -19,7 +19,7 @@ const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
  */
 const total = number('Total').transform((reais) => Math.max(0, roundToCents(reais)));
 
-/** The fields of a new order that a request may set. The others get their default. The order's id can't be chosen. */
+/** The fields of a new order that a request may set. */
 export const orderFields = z
   .object({
     source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida'),
@@ -118,10 +118,6 @@ export const orderFilters = z.object({
   /** A part of the order's number or of the customer's name. */
   search: text('Busca').optional(),
   page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
-  /**
-   * The greatest number of orders on a page. The kitchen's screen asks for more than the default, so that it misses
-   * none.
-   */
   limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(50),
   includeDetails: flag('Com detalhes').default(false),
 });

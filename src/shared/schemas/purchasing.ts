@@ -115,9 +115,7 @@ export const lineConversion = z.object({
   /** The id of the purchase order. */
   id: recordId,
   lineId: recordId,
-  /**
-   * How many units of the stock are in one unit of the order. For example 12, if the order counts boxes of 12 bottles.
-   */
+  /** How many stock units are in one ordered unit: 12 for a box of 12 bottles. */
   perUnit: quantity('Conteúdo', 0).positive('Conteúdo: valor inválido'),
   updatedAt,
 });

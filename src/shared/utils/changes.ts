@@ -15,7 +15,7 @@ export type Changes<Value> = Value extends readonly (infer Entry)[]
 
 export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]> } & { removed?: true };
 
-/** For lists whose entries have no id: the fields that identify an entry. The key is the list's name. */
+/** The fields that identify an entry in lists whose entries have no id. The key is the list's name. */
 const KEYS: Record<string, readonly string[]> = {
   addresses: ADDRESS_KEY,
   ranges: ['maxKm'],

@@ -1,16 +1,13 @@
 import { parseJson, recordsOf } from './json';
 
-/**
- * The order's short number, which iFood shows to customers and couriers. ZarnFood stores it in the order's notes when
- * the order arrives.
- */
+/** The order number that iFood shows to customers and couriers. ZarnFood stores it in the order's notes. */
 export const ifoodNumber = (notes: string | null): string | undefined => /\[IFOOD #([^\]]+)\]/.exec(notes ?? '')?.[1];
 
 const PLATFORM_NUMBER = /^\[((?:IFOOD|99FOOD) #[^\]]+)\]\s*/;
 
 /**
- * The marketplace and its number of the order, such as "IFOOD #1234" or "99FOOD #12". ZarnFood stores them at the
- * beginning of the order's notes when the order arrives.
+ * The marketplace's name and its order number, such as "IFOOD #1234" or "99FOOD #12". ZarnFood stores them at the
+ * beginning of the order's notes.
  */
 export const platformNumber = (notes: string | null): string | undefined => PLATFORM_NUMBER.exec(notes ?? '')?.[1];
 

@@ -128,7 +128,7 @@ export const outbox = sqliteTable('outbox', {
   status: text({ enum: ORDER_STATUSES }).notNull(),
   attempts: integer().notNull().default(0),
   notedAt: integer('noted_at').notNull(),
-  /** When to try next, in milliseconds since 1970. 0 means at once. */
+  /** When the next attempt is due, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
   /**
    * When printing or sending began, in milliseconds since 1970. Null before. After a crash, a paper with such a time

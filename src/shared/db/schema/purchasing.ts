@@ -41,7 +41,10 @@ export const productSuppliers = sqliteTable('product_suppliers', {
   supplierProductCode: text('supplier_product_code'),
   supplierProductName: text('supplier_product_name'),
   unitCost: real('unit_cost').notNull().default(0),
-  /** The date of the newest invoice that has set `unitCost`. Older invoices don't change it. Null if no invoice has. */
+  /**
+   * The date of the newest invoice that has set `unitCost`. Older invoices don't change the cost. Null if no invoice
+   * has set it.
+   */
   costInvoiceDate: text('cost_invoice_date'),
   /** The purchase that set the present `unitCost`. Null if staff typed the cost. */
   costOrderId: integer('cost_order_id').references(() => purchaseOrders.id),
