@@ -17,8 +17,8 @@ const isSettling = (control: Element): boolean =>
 /**
  * Ignores presses that were meant for something else:
  * - on an element that has just moved under the finger (see `markAsMoved`),
- * - the second click of a double click, if it hits another control than the first one. Some users double-click
- *   everything, and the first click may have replaced the button, or closed a dialog that covered another button.
+ * - the second click of a double click, if it hits another control than the first one. That happens when the first
+ *   click has replaced the button, or closed a dialog that covered another button.
  */
 export function stopStrayPresses(): void {
   let last: { control: Element; name: string | null } | undefined;

@@ -39,7 +39,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** Only used for deliveries and pickups: preselects whether the customer has already paid or will pay later. */
+  /** Preselects "already paid" or "pays later". Only used for deliveries and pickups. */
   paymentStatus?: PaymentStatus | null;
 }
 

@@ -4,7 +4,6 @@ import { Banknote, CreditCard, QrCode } from 'lucide-react';
 /** The icons of our payment methods. The marketplaces' own methods have no icon. */
 export const PAYMENT_METHOD_ICONS = { cash: Banknote, pix: QrCode, credit: CreditCard, debit: CreditCard };
 
-/** The payment methods as options for a `RadioGroup`. */
 export const PAYMENT_METHODS = PAYMENT_METHOD_OPTIONS.map(({ code, label }) => ({
   value: code,
   label,

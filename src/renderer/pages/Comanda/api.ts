@@ -54,7 +54,7 @@ export class SessionExpired extends Error {
   }
 }
 
-/** Returns `request`, which works like `ask`, and `loading`, which is true while a request is running. */
+/** Like `ask`, for components. `loading` is true while a request is running. */
 export function useWaiterApi() {
   const [loading, setLoading] = useState(false);
   const request = useCallback(async <C extends Call>(call: C, details?: Details<C>): Promise<Answer<C>> => {

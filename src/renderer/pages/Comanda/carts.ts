@@ -185,14 +185,14 @@ async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
   const { requestId, sentAt, sentBy, lines, bill, movedTo = tableNumber } = cart;
-  // If the waiter who took the order is no longer signed in on this phone, the order is sent with their old session, so
-  // that it is stored under their name.
+  // If the waiter who took the order has signed out, send it with their old session, so that it is stored under their
+  // name.
   const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
   if (!oldSession && !browserSession.token()) return;
   if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
 
   underway.add(requestId);
-  // Returns false once the waiter has stopped the order and then changed or discarded it.
+  // False if the waiter has changed or discarded the order since it was sent.
   const isSameOrder = () => latestCarts()[tableNumber]?.requestId === requestId;
   try {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
@@ -210,7 +210,7 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // True if the signed-in waiter must enter the PIN again. The order then stays `sending`, and is sent after that.
+    // True if the signed-in waiter must enter the PIN again. The order is sent after that.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;
@@ -220,7 +220,7 @@ async function deliver(tableNumber: number): Promise<void> {
   }
 }
 
-/** Warns the waiter that the kitchen has received an order which they had stopped and then changed or discarded. */
+/** Warns the waiter that an order has reached the kitchen although they had stopped it. */
 function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latestCarts()[tableNumber];
   // The waiter must check the new order before it is sent, because it may repeat dishes that the kitchen already has.

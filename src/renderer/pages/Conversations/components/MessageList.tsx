@@ -23,8 +23,8 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
   /**
-   * The id of the last message at the time when staff scrolled up. A button shows how many newer messages there are.
-   * Null while the list is at its end.
+   * The id of the last message when staff scrolled up, or null while the list is at its end. A button shows the number
+   * of newer messages.
    */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 

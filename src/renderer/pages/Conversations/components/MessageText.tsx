@@ -6,7 +6,7 @@ const MARKED = /(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)]|\*[^\s*](?:[^*\n]*[^\s*])?\
 export function MessageText({ text, className }: { text: string; className?: string }) {
   return (
     <p className={cn('whitespace-pre-line select-text', className)}>
-      {/* `split` also returns what `MARKED` matches: these are the parts with an odd index. */}
+      {/* The parts with an odd index are the links and bold texts that `MARKED` matches. */}
       {text.split(MARKED).map((part, index) => {
         if (index % 2 === 0) return part;
         if (part.startsWith('*')) return <strong key={index}>{part.slice(1, -1)}</strong>;
