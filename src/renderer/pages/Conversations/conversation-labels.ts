@@ -44,8 +44,8 @@ const OPEN: StatusLook = {
 };
 
 /**
- * How a chat is shown. While the AI attendant is off, a chat that is meant for it shows as open, because staff must
- * answer.
+ * How a chat is shown in the list. While the AI attendant is off, its chats are shown as open, because staff must
+ * answer them.
  */
 export const lookOf = (status: ConversationEntry['status'], isAttendantOn: boolean): StatusLook =>
   status === 'bot' && !isAttendantOn ? OPEN : STATUS_LOOKS[status];
@@ -90,6 +90,6 @@ export function formatAge(lastMessageAt: string | null, now: Date): string {
   if (!lastMessageAt) return 'Sem data';
   const date = parseDbDate(lastMessageAt);
   if (!date) return 'Data inválida';
-  // `now` is up to 30 seconds old, so a new message may be later. `Math.max` then makes its age 0 instead of negative.
+  // `now` is up to 30 seconds old, so a new message can be later than `now`. Its age is then shown as 0.
   return formatDistance(date, Math.max(now.getTime(), date.getTime()), { locale: ptBR, addSuffix: true });
 }

@@ -11,7 +11,7 @@ export interface Draft {
 
 const EMPTY: Draft = { text: '', caption: '' };
 
-/** What staff have begun to write, by the id of the chat. It stays when they open another chat. */
+/** The unsent text and file of each chat, by chat id. They stay when staff open another chat. */
 const useDrafts = create<Record<number, Draft>>()(() => ({}));
 
 function changeDraft(conversationId: number, changes: Partial<Draft>): void {

@@ -36,7 +36,7 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
-      // Both events may change the cart: its prices come from the menu, and it is emptied when its order is finished.
+      // Reload the cart, because its prices come from the menu, and it is emptied when its order is finished.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
       // Reload the list of chats, which shows the customers' names, and the cart, which shows the customer's address.
@@ -56,8 +56,7 @@ export function useChatDesk(): void {
 
 /**
  * Opens the chat whose id is in the URL, such as "/conversations?id=7" after a click on a notice. Then removes the id
- * from the URL. Otherwise, a later click on a notice of the same chat wouldn't change the URL, and the chat wouldn't
- * open again.
+ * from the URL, so that a later click on a notice of this chat opens it again.
  */
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();
@@ -71,8 +70,8 @@ function useLinkedConversation(): void {
 }
 
 /**
- * Adds a file that is dropped on the window to the open chat. Without this, the browser would open it instead of the
- * page.
+ * Adds a file that is dropped on the window to the open chat. By default, the browser would leave the page to show the
+ * file.
  */
 function useDroppedFiles(): void {
   useEffect(() => {

@@ -26,9 +26,7 @@ const matchesSearch = ({ orderId, order, message }: Dispute, search: string): bo
 export const orderReference = ({ orderId, order }: Pick<Dispute, 'orderId' | 'order'>): string =>
   `#${order?.id ?? orderId.slice(0, 8)}`;
 
-/**
- * The whole seconds until the deadline, after which the marketplace decides without the restaurant. 0 if it has passed.
- */
+/** The whole seconds until the deadline for the restaurant's answer. 0 if it has passed. */
 export const secondsUntil = (deadline: Date, now: Date): number =>
   Math.max(0, Math.floor((deadline.getTime() - now.getTime()) / 1000));
 

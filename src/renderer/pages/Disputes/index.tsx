@@ -14,7 +14,7 @@ export default function DisputesPage() {
   const { disputes, refresh, ...reading } = useDisputes();
   const [search, setSearch] = useState('');
   const [isHistory, setIsHistory] = useState(false);
-  /** The id of the open dispute. Null if none is open. While undefined, the page may open the first one by itself. */
+  /** The id of the open dispute. Null if none is open. Undefined if the page may open the first one automatically. */
   const [chosenId, setChosenId] = useState<number | null>();
   const now = useNow();
 
@@ -24,8 +24,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // After that, another dispute only opens automatically once the list was empty. Otherwise, it could take the place of
-  // a settled dispute just when staff press a button.
+  // When the list becomes empty, let the page open the next dispute automatically. While other disputes are listed,
+  // none opens by itself, because staff could press a button of the wrong dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

@@ -34,7 +34,10 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /** How long ago the order came, "há 12 minutos". If it is scheduled for later: when it is due, "em 5 horas". */
+  /**
+   * How long ago the order came, such as "há 12 minutos". For an order that is due later, the time until then, such as
+   * "em 5 horas".
+   */
   waitingTime: string;
 }
 
@@ -52,7 +55,7 @@ export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now:
     };
   }
   const created = parseDbDate(createdAt) ?? now;
-  // If the clock of the kitchen's screen is slow, a new order seems to come from the future. It then counts as new.
+  // If this device's clock is slow, `created` can be later than `now`. The order then counts as new.
   const since = created < now ? created : now;
   const minutes = minutesBetween(since, now);
   return {

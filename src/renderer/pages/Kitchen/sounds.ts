@@ -4,7 +4,7 @@ export const CANCELLATION_SOUND_URL = 'assets/sounds/alert.wav';
 
 const clips = new Map<string, HTMLAudioElement>();
 
-/** Plays a sound. If it is still playing, it isn't started again: forty orders at once sound like one. */
+/** Plays a sound. Does nothing while the same sound is still playing. */
 export function play(url: string): void {
   const clip = clips.get(url) ?? new Audio(url);
   clips.set(url, clip);

@@ -12,7 +12,7 @@ export function useClock(everyTenSeconds: () => unknown): Date {
     worker.addEventListener('message', ({ data }: MessageEvent<Tick>) => {
       const time = new Date(data.timestamp);
       setNow(time);
-      // Checking for a second that ends in 0 isn't enough: the worker's ticks drift and may skip it.
+      // Don't wait for a second that ends in 0, because the worker's ticks drift and may skip it.
       if (tenSecondsOf(time) === last) return;
       last = tenSecondsOf(time);
       everyTenSeconds();

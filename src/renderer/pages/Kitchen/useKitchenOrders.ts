@@ -22,7 +22,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);
   const { data, reload } = request;
   const [cancelled, setCancelled] = useState<OrderListEntry[]>([]);
-  // Leaves out cancelled orders: an answer that was requested before the cancellation still contains them.
+  // Leave out cancelled orders. `data` may still contain them, because it may have been loaded before the cancellation.
   const active = useMemo(
     () => (data ?? []).filter(({ id }) => !cancelled.some((order) => order.id === id)),
     [data, cancelled],
@@ -58,7 +58,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
     void reload();
     if (status === 'cancelled') return showCancelled(Number(orderId));
-    // Stops showing the order as cancelled, in case it was: a marketplace can withdraw a cancellation.
+    // If the order was shown as cancelled, show it as active again: a marketplace can withdraw a cancellation.
     setCancelled((orders) => orders.filter(({ id }) => id !== Number(orderId)));
     if (status !== 'item_cancelled') return;
     playIfOn(CANCELLATION_SOUND_URL);

@@ -36,7 +36,7 @@ export const FIRST_ADJUSTMENT: PriceAdjustment = {
 
 type Prices = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
 
-/** The price of a product in a channel. A marketplace without a price of its own has the counter's price. */
+/** The price of a product in a channel. If it has none for a marketplace, the counter's price applies. */
 export const priceAt = (channel: SalesChannel, prices: Prices): number => prices[PRICE_FIELDS[channel]] ?? prices.price;
 
 export function adjustPrice(base: number, { mode, direction, format, value }: PriceAdjustment): number {

@@ -42,7 +42,7 @@ type OpenDialog =
   | { name: 'prices'; scope: 'category' | 'selection' };
 
 /**
- * Grey rows while products load. They appear after 300 ms: mostly the products are there by then, and nothing flashes.
+ * Grey rows while products load. They appear only after 300 ms, so that they don't flash when products load quickly.
  */
 const lateSkeleton = (
   <div className="transition-opacity delay-300 starting:opacity-0">
@@ -120,7 +120,7 @@ export default function MenuPage() {
 
   const productTable = listedProducts.length > 0 && selectedCategory && (
     <ProductTable
-      // With the category's id as its key, the table is scrolled to the top when staff choose another category.
+      // This key makes React create a new table for each category, so that the list starts at the top.
       key={selectedCategory.id}
       products={listedProducts}
       isQuickEditMode={isQuickEditMode}

@@ -28,7 +28,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
     setSaving(true);
     try {
       await sendEdits(invoke, sent);
-      // Load the saved values before the pending changes are removed, or else the old values would flash up.
+      // Reload before `forgetSaved`. Otherwise, the page would show the old values for a moment.
       await reload();
       forgetSaved(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
@@ -41,7 +41,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
     }
   }
 
-  // Warn staff who leave the page without saving: a dish that they have switched off would still be on sale.
+  // Warn staff who leave the page without saving. For example, a dish that they have switched off is still on sale.
   const onLeave = useEffectEvent(() => {
     if (!hasPendingChanges || saving) return;
     const action = { label: 'Salvar', onClick: () => void save() };

@@ -65,8 +65,8 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // With automatic confirmation, the column "Novo" is hidden while it is empty. An order that is just being confirmed
-  // doesn't count, or else the column would appear for a moment with each new order.
+  // With automatic confirmation, the column "Novo" is hidden while it is empty. Orders that are being confirmed right
+  // now are ignored. Otherwise, the column would appear for a moment with each new order.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {
@@ -152,8 +152,8 @@ export default function OrdersPage() {
         <QuestionDialog
           question={question}
           actions={actions}
-          // The dialog for the delivery code closes after the code was checked. If staff have opened another dialog by
-          // then, that one must stay open.
+          // Close only the dialog of this question. Staff may have opened another one while the delivery code was
+          // checked.
           onClose={() => setQuestion((open) => (open === question ? null : open))}
         />
       )}

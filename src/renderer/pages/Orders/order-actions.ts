@@ -24,7 +24,7 @@ interface Board {
   invoke: Invoke;
   reload: () => Promise<void>;
   setDetails: Dispatch<SetStateAction<ShownOrder | null>>;
-  /** Opens the dialog for a question, or closes it. */
+  /** Opens the dialog for a question. Null closes it. */
   ask: (question: Question | null) => void;
 }
 
@@ -32,7 +32,8 @@ interface Board {
 const showMessage = (text: string) => toast.success(text, { id: 'board' });
 
 /**
- * The actions for an order on the board. If one is refused, the reason is shown, and the order and board are reloaded.
+ * The actions for an order on the board. If an action fails, staff see the reason, and the order and the board are
+ * reloaded.
  */
 export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
   /** Updates or closes the details dialog, but only if it still shows this order and not another one. */
@@ -127,7 +128,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     // Send the service fee that the order already has. `payment.serviceFee` is 0, because the dialog didn't add any.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
-    // The payment may have been refused because the order's total has changed. `askPayment` reloads the order first.
+    // The payment may have been refused because the order's total has changed. So ask again, with the new total.
     if (!isPaid) return askPayment(order);
     ask(null);
     updateDetails(order.id, null);

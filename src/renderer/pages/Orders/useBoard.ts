@@ -23,8 +23,8 @@ export function useOpenOrders(search: string) {
     if (orders.error) toast.error('Erro ao buscar pedidos', { id: 'open-orders', description: orders.error });
   }, [orders.error]);
 
-  // `orders.reload` changes with each search. This `reload` always stays the same function, or else every card would be
-  // rendered again after each typed letter.
+  // Always return the same `reload` function. `orders.reload` changes with each search, so every card would be rendered
+  // again after each typed letter.
   const latestReload = useRef(orders.reload);
   useEffect(() => {
     latestReload.current = orders.reload;

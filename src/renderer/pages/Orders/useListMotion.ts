@@ -35,8 +35,8 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
       const distance = (before.get(key)?.top ?? top) - top + scrolled;
       return before.has(key) && distance !== 0 ? [{ node, distance }] : [];
     });
-    // New cards at positions where other cards were before. `markAsMoved` makes them ignore clicks for a moment,
-    // because a click was probably meant for the earlier card. New cards below the old end of the list don't need that.
+    // New cards in places where other cards were before. They ignore clicks for a moment, because staff may have aimed
+    // at the earlier card.
     const tookAPlace = [...after.values()]
       .slice(0, before.size)
       .flatMap(({ node }) => (come.includes(node) ? [node] : []));

@@ -9,7 +9,10 @@ import { type ApiError, COMANDA_API_BASE, type SignedInWaiter } from '@shared/wa
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 
-/** The sign-in page for staff who open ZarnFood in a browser. It then opens the page that they had asked for. */
+/**
+ * The sign-in page for staff who open ZarnFood in a browser. After signing in, they return to the page that they had
+ * opened.
+ */
 export default function RemotePosLoginPage() {
   const navigate = useNavigate();
   const returnPath = useReturnPath();
@@ -76,8 +79,8 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     body: JSON.stringify({ pin }),
     signal: abortAfter(15_000),
   }).catch(fail);
-  // An answer that isn't JSON counts as a lost connection, because it doesn't come from ZarnFood. It may be the login
-  // page of a Wi-Fi network.
+  // A response that isn't JSON doesn't come from ZarnFood, but for example from the login page of a Wi-Fi network. It
+  // counts as a lost connection.
   const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;
   if (!response.ok) throw new Error(answer.error || 'Erro ao autenticar');
   return answer;

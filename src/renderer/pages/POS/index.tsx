@@ -56,7 +56,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
     const showCustomer = (customer: Customer | null = null) =>
       change((last) => (last.customer?.id === customerId ? { customer } : {}));
     const read = () => void invoke(IpcChannel.CUSTOMERS_GET, customerId).then(showCustomer).catch(console.error);
-    // If staff have recovered a sale that they had left, its customer data may be old.
+    // Also read the customer now, because a recovered sale may contain old customer data.
     read();
     return on('customers:updated', ({ id }) => {
       if (id === customerId) read();
@@ -78,8 +78,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // If the response gets lost and staff send the sale again, it must have the same id, or it would be recorded twice.
-    // `idOf` returns the same id for the same data. So use `enteredSale`: the prices in `sale` change with the menu.
+    // A sale that is sent again must have the same request id, or it would be recorded twice. `idOf` returns the same
+    // id for the same data. So pass `enteredSale`, because the prices in `sale` change with the menu.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

@@ -26,7 +26,7 @@ export function startSale(query: URLSearchParams): Sale {
   return { orderType, tableNumber, lines: [], discount: 0, pickupName: '', customer: null };
 }
 
-/** Updates the cart to the current prices on our menu, because the back end charges these, too. */
+/** Replaces the cart's prices with the current ones from our menu, because the back end charges those. */
 export function atMenuPrices(sale: Sale, products: Pick<ProductSummary, 'id' | 'price'>[]): Sale {
   const prices = new Map(products.map(({ id, price }) => [id, price]));
   const lines = sale.lines.map((line) => ({ ...line, unitPrice: prices.get(line.productId ?? 0) ?? line.unitPrice }));
@@ -66,9 +66,8 @@ export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: Clo
 }
 
 /**
- * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if the
- * customer has none. An address that an older version of ZarnFood stored as plain text instead of JSON is returned
- * unchanged.
+ * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if there is
+ * none. Older versions of ZarnFood stored plain text instead of JSON, which is returned unchanged.
  */
 export function addressSnapshot({ addresses }: Customer): string | null {
   const address = deliveryAddress(parseAddresses(addresses));

@@ -25,8 +25,8 @@ export function useSale(begin: () => Sale) {
   const isSent = useRef(false);
   const isGone = useRef(false);
   const [address] = useState(() => window.location.href);
-  // True if staff have left this screen. The URL is checked, too: it changes at once, but this component stays mounted
-  // until the next page has loaded.
+  // True if staff have left this screen. `isGone` alone isn't enough, because this component stays mounted until the
+  // next page has loaded.
   const isLeft = () => isGone.current || window.location.href !== address;
   const offerBack = useRef<(title: string) => void>(undefined);
   useEffect(() => {
@@ -35,7 +35,7 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // `recovery` is part of the page's React key, so the sale screen starts again, with the recovered sale.
+        // `recovery` is part of the page's React key. A new value makes React create the sale screen again.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };

@@ -23,8 +23,8 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // Listen in the capture phase, before other listeners. In the bubble phase, a dialog may already have closed on
-    // Escape, and the same key press would also leave the screen.
+    // Listen in the capture phase, before a dialog handles the key. Otherwise, Escape would close the dialog and then
+    // also leave the screen.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

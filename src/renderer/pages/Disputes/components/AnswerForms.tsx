@@ -11,7 +11,7 @@ const asOptions = (reasons: string[]) =>
 
 interface AnswerFormProps {
   title: string;
-  /** The button that sends the form. It is enabled when `isReady` says that the form is complete. */
+  /** The button that sends the form. It is disabled until `isReady` is true. */
   confirm: { label: string; variant: 'primary' | 'danger'; isReady: boolean; run: () => unknown };
   onCancel: () => void;
   children: ReactNode;

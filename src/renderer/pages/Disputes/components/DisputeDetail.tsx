@@ -32,8 +32,7 @@ interface DisputeDetailProps {
 /** Shows one dispute from iFood or 99Food, and lets staff answer it. */
 export function DisputeDetail({ disputeId, onUpdated, onClose }: DisputeDetailProps) {
   const dispute = useRequest(IpcChannel.IFOOD_GET_DISPUTE, [disputeId], { reloadOn: ['disputes:updated'] });
-  // The event `disputes:updated` only reaches the program's own windows. Staff may also use the page in a browser on
-  // another device, so the dispute is reloaded after each answer as well.
+  // Reload after each answer, because browsers on other devices don't receive the event `disputes:updated`.
   const update = () => Promise.all([dispute.reload(), onUpdated()]);
   return (
     <Loaded request={dispute} skeleton={<output className="text-muted m-auto">Carregando detalhes...</output>}>
@@ -129,7 +128,7 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // A finished dispute still has the status ALTERNATIVE_REPLIED if staff missed the deadline for their answer. It stays
+  // In a finished dispute, ALTERNATIVE_REPLIED means that staff missed the deadline for their answer. The dispute stays
   // unread until they press the button.
   const [needsHand, setNeedsHand] = useState(status === 'ALTERNATIVE_REPLIED');
 

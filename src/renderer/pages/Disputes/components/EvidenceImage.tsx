@@ -9,7 +9,6 @@ interface EvidenceImageProps {
   /** The photo's URL at the marketplace. Only the back end can download it, because that needs a token. */
   url: string;
   alt: string;
-  /** The class names for the photo's size. */
   className?: string;
 }
 

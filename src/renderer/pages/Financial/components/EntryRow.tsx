@@ -10,7 +10,7 @@ interface EntryRowProps {
   entry: FinancialEntry;
   isOpen: boolean;
   onToggle: () => void;
-  /** Undefined if the entry can't be edited: its button is then missing. */
+  /** Undefined if the entry can't be edited. The row then has no edit button. */
   onEdit?: () => unknown;
   /** Marks a payout as received, or as pending again. Undefined for other entries. */
   onMark?: () => unknown;

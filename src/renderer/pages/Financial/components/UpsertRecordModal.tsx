@@ -79,7 +79,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
           label="Tipo do lançamento"
           sides={SIDES}
           value={type}
-          // Remove the category if the type changes: it belongs to the other type and isn't in the list any more.
+          // Clear the category if the type changes, because income and expenses have different categories.
           onChange={(side) => side !== type && change({ type: side, categoryId: null })}
         />
         <Field label="Descrição" required error={errorOf(!description.trim(), 'Informe a descrição')}>
@@ -113,7 +113,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
             <Select
               value={status}
               onChange={(value) => change({ status: value })}
-              // Staff choose between "Pendente" and "Efetivado". A record with another status can also keep that one.
+              // Offer "Pendente", "Efetivado" and the status that the record already has.
               options={STATUSES.filter(({ value }, index) => index < 2 || value === initialData?.status)}
             />
           </Field>

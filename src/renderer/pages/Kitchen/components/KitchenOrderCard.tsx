@@ -25,7 +25,10 @@ const URGENCY_TINTS: Record<Urgency, string> = {
   late: 'tint-danger',
 };
 
-/** For notes and extras of any length. After about twenty lines they scroll, so that the orders below stay in view. */
+/**
+ * CSS classes for notes and extras. A text of more than about twenty lines scrolls, so that the orders below stay in
+ * view.
+ */
 const LONG_TEXT = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
 
 interface KitchenOrderCardProps extends Wait {
@@ -34,8 +37,8 @@ interface KitchenOrderCardProps extends Wait {
 }
 
 /**
- * True if a card needn't be rendered again. Each reload brings all orders as new objects, 200 on a busy evening, but
- * only one or two of them have changed.
+ * True if a card shows the same as before, so that React needn't render it again. Orders are compared by their content,
+ * because each reload creates new objects for all of them.
  */
 const isSameCard = (last: KitchenOrderCardProps, next: KitchenOrderCardProps): boolean =>
   last.waitingTime === next.waitingTime &&
@@ -80,11 +83,11 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * On a long card, the `sticky` button below stays at the lower edge of the screen, on top of the dishes. It can't
-       * move into the padding of this `div`, so `-mt-24` puts the first dish there, where it is never covered.
+       * The `sticky` button below covers some dishes of a long card, but never the padding of this `div`. `-mt-24`
+       * moves the first dish into the padding, so that it always stays visible.
        */}
       <div className="pt-24">
-        {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}
+        {/* A list of more than about fifty dishes scrolls, so that the other orders stay on the screen. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
           {order.items.map((line) => (
             <Line key={line.id} line={line} />

@@ -16,7 +16,7 @@ interface CategoryBarProps {
   onAdjustPrices: (scope: 'category' | 'selection') => void;
   onMove: () => void;
   onClearSelection: () => void;
-  /** Missing while no product is listed. */
+  /** Generates pictures for the products with AI. Undefined while no product is listed. */
   onGenerateImages?: () => unknown;
 }
 

@@ -135,8 +135,8 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  // True once the name is being saved or the change was cancelled. The field is then removed, which fires `onBlur`:
-  // that must not save again.
+  // True once the name is being saved or Escape was pressed. Removing the field then fires `onBlur`, which must not
+  // save again.
   const settled = useRef(false);
 
   async function save() {

@@ -7,7 +7,7 @@ import type { ProductControl } from './product-form';
 
 /** Edits the option groups of a product, such as "How should the meat be done?" or "Choose a drink". */
 export function ExtraGroups({ control }: { control: ProductControl }) {
-  // By default the library writes its row keys into `id`. That would replace the ids of the stored groups.
+  // Without `keyName`, the form library would replace the ids of the stored groups with its own row keys.
   const { fields, append, remove } = useFieldArray({ control, name: 'extraGroups', keyName: 'rowKey' });
   return (
     <div className="flex flex-col gap-4">

@@ -28,7 +28,7 @@ import { PRODUCT_TYPE_LABELS, type ProductControl, type ProductFormState, STOCK_
 
 interface ProductBasicsProps {
   form: ProductFormState;
-  /** Missing until a new product is saved. */
+  /** Undefined for a new product that isn't saved yet. */
   productId: number | undefined;
   categories: readonly Category[];
 }
@@ -219,7 +219,10 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
   });
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
 
-  /** Asks before unsaved changes are lost, because the button "Concluir" sounds as if it saved them. */
+  /**
+   * Closes the recipe dialog. Asks first if there are unsaved changes, because the button "Concluir" sounds as if it
+   * saved them.
+   */
   async function close() {
     const leaves =
       !isUnsaved ||

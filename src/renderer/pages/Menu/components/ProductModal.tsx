@@ -45,11 +45,11 @@ function ProductForm({
 }: Omit<ProductModalProps, 'isOpen'>) {
   const [before] = useState(() => toFormValues(product, defaultCategoryId));
   const form = useForm<ProductFields>({
-    // The type is narrowed, because the schema also accepts missing fields, but this form always has all of them.
+    // This cast is safe: the schema allows missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
-    // The form library can't set the focus to an invalid field on a hidden tab. So `showFirstError` opens the field's
-    // tab, and the effect below then sets the focus.
+    // Don't let the form library focus the first invalid field, because that field may be on a hidden tab.
+    // `showFirstError` opens the tab, and the effect below sets the focus.
     shouldFocusError: false,
   });
   const { control, handleSubmit, setFocus } = form;

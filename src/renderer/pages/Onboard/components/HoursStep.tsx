@@ -12,8 +12,7 @@ import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
   const { invoke } = useIpc();
-  // Begin with the default hours. Even if the restaurant was restored from the cloud, its opening hours weren't,
-  // because the cloud doesn't store them.
+  // Begin with the default hours, because the cloud account doesn't contain the restaurant's opening hours.
   const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {

@@ -12,7 +12,7 @@ interface IfoodStepProps {
   onDone: () => void;
 }
 
-/** Asks support staff for an appointment, because only they can connect a restaurant with iFood for the first time. */
+/** Requests an appointment with ZarnFood's support, which must connect a restaurant with iFood for the first time. */
 export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);

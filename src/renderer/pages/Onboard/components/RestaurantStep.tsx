@@ -50,8 +50,8 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
   const { control, getValues, setValue, setFocus } = useForm({ defaultValues: readProfile(stored) });
   const { searching, typePostalCode } = usePostalCode(setValue, (address) => {
     if (address) toast.success('Endereço preenchido!');
-    // `null` means that there is no such postal code. Without an internet connection, no message is shown, and the
-    // address is typed by hand.
+    // `null` means that the postal code doesn't exist. If the search failed, `address` is undefined, and no message is
+    // shown.
     else if (address === null) toast.error('CEP não encontrado');
   });
 

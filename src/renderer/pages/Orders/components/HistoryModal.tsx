@@ -17,7 +17,7 @@ import {
 } from '../todays-orders';
 
 interface HistoryModalProps {
-  /** The page keeps the filters while the dialog is closed, so that they are still set when it is opened again. */
+  /** The selected filters. The page stores them, so that they are still set when the dialog is opened again. */
   filters: HistoryFilters;
   onFilter: (filters: HistoryFilters) => void;
   onClose: () => void;

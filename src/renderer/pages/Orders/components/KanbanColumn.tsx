@@ -46,7 +46,7 @@ export const KanbanColumn = memo(function KanbanColumn({
         className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2 [overflow-anchor:none]"
       >
         {own.map((order) => (
-          // With these classes, the browser renders only the cards that are in view. A column may have a hundred.
+          // These classes make the browser render only the cards in view, because a column may have a hundred.
           <li key={order.id} className="[contain-intrinsic-height:auto_11rem] [content-visibility:auto]">
             <OrderCard order={order} onClick={onCardClick} onAction={onCardAction} />
           </li>

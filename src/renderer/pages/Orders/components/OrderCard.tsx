@@ -97,8 +97,8 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
 }, showsTheSame);
 
 /**
- * Compares the props for `memo`. Each reload of the board creates new objects for all orders, so the content is
- * compared: only cards of changed orders are rendered again.
+ * True if a card shows the same as before, so that React needn't render it again. Orders are compared by their content,
+ * because each reload creates new objects for all of them.
  */
 function showsTheSame(before: OrderCardProps, after: OrderCardProps): boolean {
   return (

@@ -29,7 +29,7 @@ export const ProductGrid = memo(function ProductGrid({ products, onPick }: Produ
   );
 });
 
-/** Up to this length, a product's name leaves room for its description. */
+/** A product's description is only shown if the name has at most this many characters. */
 const SHORT_NAME = 36;
 
 const ProductCard = memo(function ProductCard({

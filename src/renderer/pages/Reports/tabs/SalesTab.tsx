@@ -57,7 +57,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
         description={`Número de pedidos por dia${describeMissing(sales)}`}
       >
         <ChartFigure label="Pedidos por dia e canal">
-          {/* A single day would be only an invisible point, so it is drawn twice. */}
+          {/* With a single day, the chart would show no line, so the day is drawn twice. */}
           <AreaChart data={sales.length === 1 ? [...sales, ...sales] : sales} {...chartSize(320)}>
             <HorizontalLines />
             <XAxis dataKey="date" tickFormatter={dayAndMonth} minTickGap={24} {...AXIS} />

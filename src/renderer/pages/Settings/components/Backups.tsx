@@ -102,7 +102,7 @@ export function Backups() {
                         {(file.size / 1024).toFixed(1)} KB • {file.filename}
                       </p>
                     </div>
-                    {/* Hidden in browsers on other devices: the back end refuses these two actions to them. */}
+                    {/* Hidden in browsers on other devices, because the back end would refuse their requests. */}
                     {isDesktop() && (
                       <>
                         <Button size="sm" onClick={() => restore(file)}>

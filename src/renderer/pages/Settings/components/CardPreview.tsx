@@ -6,7 +6,7 @@ import { type CardContent, type CardDesign, drawCard, FORMATS } from '../table-c
 import { useImage } from '../useImage';
 
 interface CardPreviewProps extends Omit<CardContent, 'code'> {
-  /** The web menu's URL for this table, which the QR code contains. Null until it is known. */
+  /** The URL that the QR code contains. It opens the web menu for this table. Null until it is loaded. */
   address: string | null;
   design: CardDesign;
 }

@@ -7,7 +7,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { CircleCheck, RotateCw, Smartphone, Unplug } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 
-/** Connects the restaurant's WhatsApp by a QR code, which its phone scans, and shows the status of the connection. */
+/** Shows the QR code that connects the restaurant's WhatsApp, and the status of the connection. */
 export default function IAWhatsAppTab() {
   const { invoke } = useIpc();
   const { status, qrCode, isUnlinked, reload } = useWhatsAppPairing();
@@ -29,7 +29,7 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {/* After WhatsApp has ended the pairing, the button is still needed: it removes the warning about that. */}
+        {/* Also shown after WhatsApp has ended the connection, because this button removes the warning about it. */}
         {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão
@@ -45,10 +45,7 @@ export default function IAWhatsAppTab() {
 
 type Pairing = ReturnType<typeof useWhatsAppPairing>;
 
-/**
- * Shows a toast when WhatsApp gets connected while this tab is open. The user has just scanned the QR code with the
- * phone, and could overlook the small status on the screen.
- */
+/** Shows a toast when WhatsApp gets connected while this tab is open, because the small status is easily overlooked. */
 function usePairingNotice(status: Pairing['status']): void {
   const last = useRef(status);
   useEffect(() => {

@@ -11,8 +11,8 @@ const METHODS = [
 ] as const;
 
 /**
- * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. After the store was connected
- * again, 99Food may use another method than the one selected here. Pressing the selected button sends the choice again.
+ * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. Pressing the selected button sends
+ * the choice again, because 99Food may have changed it when the store was connected again.
  */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();

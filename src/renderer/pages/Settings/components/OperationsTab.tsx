@@ -53,10 +53,10 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // If there were no delivery rules when this form was opened, another window may have stored some since.
+    // If no delivery rules were stored when this form was opened, check again: another window may have saved some.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
-    // If there are still none, save every rule that the form shows. `rulesForm.changes` lacks the default rules that
-    // the user has left unchanged.
+    // If there are still none, save all rules in the form, because `rulesForm.changes` lacks the unchanged default
+    // rules.
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));

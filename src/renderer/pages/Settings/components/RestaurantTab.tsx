@@ -36,7 +36,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
   const form = useForm({
     resolver: zodResolver(profileSchema),
     defaultValues: readProfile(stored),
-    // When another window saves the profile, the form shows the new values, except in fields that were edited here.
+    // When another window saves the profile, the form shows the new values, except in fields that the user has edited.
     values: readProfile(stored),
     resetOptions: { keepDirtyValues: true },
   });
@@ -47,7 +47,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
   async function save(profile: Profile) {
     const changes: RestaurantChange = changesOf(readProfile(stored), profile);
     const keptDays = parseJson(stored.openingHours) ?? {};
-    // Saves the edited days, and the days that aren't stored yet: a missing day would count as closed.
+    // Save the edited days and those that aren't stored yet, because a missing day would count as closed.
     if (hours.hasChanged) changes.openingHours = JSON.stringify(changesOf(keptDays, hours.values));
     if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes, 'changes'), 'Erro ao salvar'))) return;
     form.reset(profile);

@@ -134,7 +134,7 @@ export default function TablesSettingsTab() {
   );
 }
 
-/** The fields of a table that this page edits. Its place on the floor map and its status are changed elsewhere. */
+/** The fields of a table that this page edits. */
 const editable = ({ id, number, label, seats, shape, area }: TableSummary): EditedTable => ({
   id,
   number,

@@ -10,7 +10,6 @@ interface PromotionDialogProps {
   /** Saves the coupon or notice, and closes the dialog if that worked. */
   onCreate: () => Promise<void>;
   onClose: () => void;
-  /** The form's fields, which are shown in two columns. */
   children: ReactNode;
 }
 

@@ -12,9 +12,9 @@ interface CatalogExchangeProps {
    * user imports or replaces that menu.
    */
   isUndecided?: boolean;
-  /** Props for the button that imports the marketplace's menu. They come from `buttonProps` of `useTasks`. */
+  /** Props for the button that imports the marketplace's menu. */
   download: { loading: boolean; disabled: boolean };
-  /** Props for the button that replaces the marketplace's menu. They come from `buttonProps` of `useTasks`. */
+  /** Props for the button that replaces the marketplace's menu. */
   upload: { loading: boolean; disabled: boolean };
   onDownload: (wipeLocal: boolean) => unknown;
   onUpload: () => unknown;
