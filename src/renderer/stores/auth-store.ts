@@ -13,7 +13,8 @@ interface AuthState {
   persisted: boolean;
 
   /**
-   * Signs a user in. Without `persist`, the session ends with this window, and an older stored session is deleted, too.
+   * Signs a user in. If `persist` is true, the session is stored for the next start of the program. Otherwise it ends
+   * with this window.
    */
   setAuth: (user: SessionUser, token: string, persist?: boolean) => void;
   logout: () => void;

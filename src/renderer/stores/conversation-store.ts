@@ -79,7 +79,7 @@ interface ConversationState {
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** If one of the next four functions fails, it rejects with an error whose message can be shown to the user. */
+  /** If one of the next four functions fails, the error's message can be shown to the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
@@ -102,11 +102,13 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   /** The ids of the messages that `addMessage` has handled. It ignores a second call with the same message. */
   const seen = new Set<number>();
   /**
-   * How many changes of carts were made on this screen. If the number has risen while a cart was being read from the
-   * back end, that cart is outdated and isn't shown.
+   * Counts the changes to carts on this screen. If one is made while a cart is being loaded, the loaded cart is
+   * outdated and isn't shown.
    */
   let sessionChanges = 0;
-  /** For each chat, a promise that resolves when its last message was sent or has failed. The next one waits for it. */
+  /**
+   * For each chat, a promise that resolves when its last message was sent or has failed. The next message waits for it.
+   */
   const sendings = new Map<number, Promise<void>>();
 
   let limit = PAGE_SIZE;
@@ -344,8 +346,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
 /**
- * Limits how often a list is loaded, so that two hundred new messages at once don't load it two hundred times. All
- * calls that come while the list is being loaded share one more load after that.
+ * Limits how often a list is loaded. All calls during a load share one further load, so that two hundred new messages
+ * at once don't cause two hundred loads.
  */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
@@ -373,8 +375,8 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
 }
 
 /**
- * Guesses whether a stored message is the sent copy of `outgoing`, which has no database id to compare. After a wrong
- * guess, `outgoing` disappears from the screen too early, but it is still sent.
+ * True if a stored message is probably `outgoing`, which has no database id to compare. After a wrong guess, `outgoing`
+ * disappears from the screen too early, but it is still sent.
  */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&

@@ -25,7 +25,7 @@ interface IFoodState extends MarketplaceState {
   countPendingDisputes: () => Promise<void>;
   acknowledgeDispute: (id: number) => Promise<boolean>;
   setWidgetEnabled: (isWidgetEnabled: boolean) => Promise<boolean>;
-  /** Saves some settings. Those that `changes` doesn't contain stay unchanged. */
+  /** Saves the settings in `changes`. All others stay unchanged. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
 }
 

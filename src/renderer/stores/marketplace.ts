@@ -17,7 +17,7 @@ export interface MarketplaceState {
   /** When the marketplace became unreachable, so that no more orders arrive. Null while it can be reached. */
   offlineSince: string | null;
   loading: boolean;
-  /** The message of the last operation if it failed, otherwise null. */
+  /** Why the last operation failed, as a message for the user. Null if it didn't fail. */
   error: string | null;
   /** When the user last opened or closed the store, in milliseconds since 1970. */
   lastManualChangeAt: number | null;

@@ -19,7 +19,7 @@ export interface InAppNotification {
 interface NotificationState {
   /** The latest notifications, the newest first. */
   notifications: InAppNotification[];
-  /** Adds a notification and returns its id. A later call can replace it by passing that id as `replacedId`. */
+  /** Adds a notification and returns its id. If `replacedId` is given, the notification with that id is removed. */
   addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>, replacedId?: string) => string;
   markAllAsRead: () => void;
   clearAll: () => void;

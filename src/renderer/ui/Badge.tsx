@@ -6,7 +6,7 @@ import type { ReactNode } from 'react';
 export type Tone = 'neutral' | 'brand' | 'success' | 'warning' | 'danger' | 'info';
 
 export interface BadgeProps {
-  /** A meaning such as `danger`, or an order status. It sets the colour, which is the same on every screen. */
+  /** Sets the colour: by a meaning such as `danger`, or by an order status. */
   tone?: Tone | OrderStatus;
   /** Fills the whole badge with the colour, so that it can be seen across the room. */
   solid?: boolean;

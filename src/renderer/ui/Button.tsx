@@ -53,7 +53,7 @@ export function Button({
     <button
       {...rest}
       type={type}
-      // Not `disabled` while busy: a disabled button loses the focus, and keyboard users would lose their place.
+      // `disabled` isn't used while the button is busy, because a disabled button loses the keyboard focus.
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
       onClick={(event) => (busy ? event.preventDefault() : run(event))}

@@ -22,7 +22,7 @@ export function Card({ title, description, actions, flush, className, children }
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
           </div>
-          {/* The negative margin keeps buttons from making the header taller than that of a card without buttons. */}
+          {/* The negative margin keeps the buttons from making the header taller. */}
           {actions && <div className="-my-2.5 flex min-h-11 flex-wrap items-center gap-2 self-start">{actions}</div>}
         </header>
       )}

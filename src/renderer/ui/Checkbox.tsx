@@ -9,7 +9,7 @@ export interface CheckboxProps {
   label: ReactNode;
   /** Shows the label only to screen readers: for a box in a table row, where the column's heading explains it. */
   hideLabel?: boolean;
-  /** Shows a dash instead of a tick: some, but not all, of the entries that the box stands for are checked. */
+  /** Shows a dash instead of a tick, for example in a "select all" box while only some entries are selected. */
   indeterminate?: boolean;
   disabled?: boolean;
   name?: string;

@@ -15,8 +15,8 @@ export interface ComboboxProps<Value> {
   /** Shown when no option matches the typed text. */
   emptyText?: string;
   /**
-   * Pass this function if the back end does the search. It gets the typed text. The field then shows all `options`
-   * without filtering them. They must always include the chosen option, or the field can't show its name.
+   * Pass this function if the back end does the search. It gets the typed text, and `options` are shown unfiltered.
+   * They must include the chosen option, or the field can't show its name.
    */
   onSearch?: (typed: string) => void;
   loading?: boolean;
@@ -68,7 +68,8 @@ export function Combobox<Value>({
           ref={ref}
           onBlur={onBlur}
           onKeyDown={(event) => {
-            // While the list is closed, Escape must close the dialog around the field, and not clear the choice.
+            // Without this, Escape on a closed list would clear the choice instead of closing the dialog around the
+            // field.
             if (event.key === 'Escape' && event.currentTarget.ariaExpanded === 'false') event.preventBaseUIHandler();
           }}
           aria-label={label}

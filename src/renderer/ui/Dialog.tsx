@@ -22,8 +22,8 @@ export interface DialogProps {
   /** The colour of the icon's badge. */
   tone?: Tone;
   /**
-   * Turns the dialog into a form, which Enter and the footer's `type="submit"` button send. A press on the backdrop
-   * doesn't close a form by default, because what was typed would be lost.
+   * Turns the dialog into a form. `onSubmit` is called when the user presses Enter or the footer's `type="submit"`
+   * button. By default, a press on the backdrop doesn't close a form, because what was typed would be lost.
    */
   onSubmit?: () => unknown;
   /** True while a request that must not be interrupted is running: the dialog can't be closed. */
@@ -35,7 +35,7 @@ export interface DialogProps {
   onEscape?: () => void;
   /** The element that gets the focus when the dialog opens. By default, this is the first control. */
   initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'];
-  /** Only needed if the dialog stays mounted while it is closed. A dialog that is mounted on demand is always open. */
+  /** Only needed if the dialog stays mounted while it is closed. The default is true. */
   open?: boolean;
 }
 
@@ -191,8 +191,8 @@ const openOverlays: symbol[] = [];
 const handledEscapes = new WeakSet<Event>();
 
 /**
- * Returns a function that claims an Escape event for this dialog. It returns false if another dialog is on top, or has
- * already claimed the event.
+ * Returns a function that decides whether this dialog handles an Escape event. It returns true only for the dialog on
+ * top, and only once for each event.
  */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));

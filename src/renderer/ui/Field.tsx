@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 
 export interface FieldProps {
   label: string;
-  /** Shows the label only to screen readers: for fields that are clear from what surrounds them. */
+  /** Shows the label only to screen readers, for example in a table where the column's heading explains the field. */
   hideLabel?: boolean;
   hint?: ReactNode;
   /** Shown instead of the hint. It also marks the input inside as invalid. */

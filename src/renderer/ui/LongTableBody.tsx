@@ -46,7 +46,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
 
   const drawn = new Set<number>();
   for (let index = Math.max(0, range.first); index < Math.min(rows.length, range.end); index++) drawn.add(index);
-  // Keep the focused row on the page even when it is scrolled out of sight, or it would lose the focus.
+  // Also draw the focused row and the dragged row while they are out of sight, or the focus or the drag would end.
   for (const index of [focused, heldIndex]) if (index >= 0 && index < rows.length) drawn.add(index);
 
   const indexes = [...drawn].sort((a, b) => a - b);

@@ -70,8 +70,7 @@ export function NumberInput(props: NumberInputProps) {
       onFocus={() => (wasTyped.current = false)}
       onBlur={onBlur}
       onChange={tidy}
-      // Switch off the library's own handling of pasted text, so that pasting causes a change event, like typing. Then
-      // `tidy` corrects the pasted text, too.
+      // Switches off the library's own handling of pasted text, so that `tidy` corrects pasted text like typed text.
       onPaste={(event) => event.preventBaseUIHandler()}
       aria-label={props['aria-label']}
       placeholder={placeholder}

@@ -8,7 +8,6 @@ export function Skeleton({ className }: { className?: string }) {
   return <span aria-hidden className={cn('block h-5 animate-pulse rounded-md bg-ink/8', className)} />;
 }
 
-/** The placeholder for a list that is still loading. */
 export function SkeletonRows({ rows = 6, className }: { rows?: number; className?: string }) {
   return (
     <output className="flex flex-col gap-2">

@@ -61,8 +61,8 @@ export function TableFrame({ label, className, children }: { label: string; clas
       // The frame must be focusable, so that the arrow keys can scroll it.
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
       tabIndex={0}
-      // The rows contain hidden texts for screen readers, which are absolutely positioned. `relative` keeps these texts
-      // inside the frame. Without it, they would make the whole page taller.
+      // `relative` keeps the rows' hidden texts for screen readers inside the frame. Otherwise, they would make the
+      // whole page taller.
       className={cn('relative overflow-auto rounded-lg border border-line bg-surface', className)}
     >
       <table className="w-full border-separate border-spacing-0 text-base">{children}</table>

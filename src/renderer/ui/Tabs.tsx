@@ -19,7 +19,6 @@ export interface TabsProps<Value extends string> {
   label: string;
   /** `vertical` puts the tabs on the left, for long lists such as the settings. On phones they are always on top. */
   orientation?: 'horizontal' | 'vertical';
-  /** The content of the selected tab. */
   children: ReactNode;
   className?: string;
 }

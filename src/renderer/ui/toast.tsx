@@ -10,13 +10,13 @@ export interface ToastOptions {
   /** How long the toast stays on the screen, in milliseconds. */
   duration?: number;
   action?: { label: string; onClick: () => void };
-  /** A new toast replaces the one that is shown with the same id. */
+  /** A new toast replaces the visible toast with the same id. */
   id?: string;
   /** Called when the toast closes, but not when a new toast with the same `id` replaces it. */
   onGone?: () => unknown;
 }
 
-/** Maps the `id` of each visible toast to sonner's own id for it. */
+/** Maps the `id` of each visible toast to the id that the toast library has given it. */
 const shownById = new Map<string, string | number>();
 
 /** The id that all toasts of `toast.invalid` share. */
@@ -43,7 +43,7 @@ const show =
     if (id !== undefined) shownById.set(id, shown);
   };
 
-/** Shows short messages about what has just happened, in the strip that each page keeps free for them. */
+/** Shows short messages about what has just happened. */
 export const toast = {
   message: show('message'),
   success: show('success', 2500),

@@ -2,9 +2,7 @@ import { isFailure } from '@renderer/lib/errors';
 import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
 
-/**
- * Call this after saving settings that the web menu shows. It updates the web menu and shows a toast with the result.
- */
+/** Updates the web menu after its settings were saved, and shows a toast with the result. */
 export async function syncWebMenu(savedText: string, syncedText = `${savedText} e sincronizadas!`): Promise<void> {
   const result = await upload();
   if (result !== 'late') {

@@ -22,9 +22,7 @@ export interface SettingsTab {
   name: string;
   description: string;
   icon: LucideIcon;
-  /**
-   * The component with the tab's settings, which loads and saves its own data. Its code is loaded on the first opening.
-   */
+  /** The tab's content. Its code is loaded when the tab is first opened. */
   Content: ComponentType;
 }
 

@@ -6,7 +6,7 @@ import type { Category } from '@shared/types/records';
 export interface Decision {
   productId: number | null;
   createNew: boolean;
-  /** The fields for a new product. They are kept if staff choose something else, in case they change their mind. */
+  /** The fields for a new product. They are kept while another choice is selected, in case staff change their mind. */
   newProductData: NonNullable<InvoiceMatch['newProductData']>;
 }
 

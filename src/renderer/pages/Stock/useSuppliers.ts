@@ -3,9 +3,7 @@ import type { Option } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Supplier } from '@shared/types/records';
 
-/**
- * More suppliers than any restaurant has. The list must hold them all, or else staff couldn't choose the missing ones.
- */
+/** How many suppliers are loaded at most. No restaurant has that many, so the list is always complete. */
 const ALL = 1000;
 
 /** Loads the active suppliers, for fields where staff choose one. */

@@ -8,7 +8,7 @@ export interface BillItemSelection extends BillLine {
   remainingQty: number;
   selectedQty: number;
   selected: boolean;
-  /** Into how many equal parts staff have divided each unit for this payment. Missing: not divided. */
+  /** The number of equal parts into which staff have divided each unit. Missing if the line isn't divided. */
   virtualParts?: number;
 }
 
@@ -36,7 +36,7 @@ export const divideUnit = (item: BillItemSelection, parts: number): BillItemSele
   virtualParts: parts,
 });
 
-/** Selects one more or one less: a part if the line is divided into parts, otherwise a unit. */
+/** Selects one more or one less: a part if the line is divided into parts, otherwise a whole unit. */
 export function stepItem(item: BillItemSelection, step: 1 | -1): BillItemSelection {
   const { isSplit, selectedParts, totalParts } = fractionsOf(item);
   return withQuantity(item, isSplit ? (selectedParts + step) / totalParts : item.selectedQty + step);
@@ -72,7 +72,9 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/** What may remain of a unit, and into how many parts it was divided: 0.67 remains after one of 3 parts was paid. */
+/**
+ * Maps the unpaid rest of a unit to the number of its parts. For example, 0.67 is left after one of 3 parts was paid.
+ */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
@@ -88,7 +90,7 @@ const TOLERANCE = 0.02;
 
 /**
  * Returns the quantities to show for a line of the bill. They are in parts of a unit if staff have divided the line, or
- * if earlier payments left a half, a third or a quarter of a unit. Otherwise they are in units.
+ * if the unpaid rest of a unit is one of `COMMON_PARTS`. Otherwise they are in units.
  */
 export function detectFractionParts(
   remainingQty: number,
@@ -135,7 +137,7 @@ export function totalsOf(items: BillItemSelection[], { serviceFeePercent, discou
     subtotal,
     serviceFee,
     due: amountDue(subtotal, { serviceFee, discount, deliveryFee: 0 }),
-    /** What stays unpaid after this payment, without service fee: each payment adds its own. */
+    /** What stays unpaid after this payment. The service fee isn't included, because each payment adds its own. */
     left: amountDue(sumMoney(items.map((item) => amountFor(item))) - subtotal, {
       serviceFee: 0,
       discount: Math.max(0, billDiscount - used),

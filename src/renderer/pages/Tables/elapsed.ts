@@ -16,9 +16,7 @@ export function formatElapsedLong(since: string | null, now = new Date()): strin
   return hours === 0 ? `${minutes} min` : `${hours}h ${minutes}min`;
 }
 
-/**
- * The time since `since`. It is never negative, even if a computer whose clock is a little ahead has stored `since`.
- */
+/** The time since `since`. It is never negative, even if the clock of the computer that stored `since` was ahead. */
 function elapsed(since: string | null, now: Date): { hours: number; minutes: number } | null {
   const start = parseDbDate(since);
   if (!start) return null;

@@ -7,8 +7,8 @@ import { type BillItemSelection, openItems, shareAmong } from './bill-selection'
 export function useBillSelection(table: TableDetails) {
   const [people, setPeople] = useState(1);
   const [{ items, readFrom }, setBill] = useState({ items: openItems(table.orders), readFrom: table });
-  // When the table was loaded again after a payment or a return, the selection starts anew. It covers all that is still
-  // unpaid or, if guests share the bill, the next guest's share of it.
+  // When the table was loaded again, for example after a payment, select all unpaid items. If several guests share the
+  // bill, select the next guest's share.
   if (readFrom !== table) setBill({ items: shareAmong(openItems(table.orders), people), readFrom: table });
 
   const setItems = useCallback(
@@ -30,7 +30,7 @@ export function useBillSelection(table: TableDetails) {
       setPeople(guestCount);
       setItems((all) => shareAmong(all, guestCount));
     },
-    /** Call this when one guest has paid. `people` is then the number of guests who share the rest. */
+    /** Call this when one guest has paid, so that the rest of the bill is divided among the others. */
     nextPerson: () => setPeople(Math.max(1, people - 1)),
   };
 }

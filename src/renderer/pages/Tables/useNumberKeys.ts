@@ -4,7 +4,7 @@ import { useEffect } from 'react';
 /** The longest pause between two digits of the same number, in milliseconds. */
 const LONGEST_PAUSE = 1000;
 
-/** Typing a table's number moves the focus to its card, which Enter then opens. */
+/** Moves the focus to a table's card when staff type the table's number. Enter then opens the table. */
 export function useNumberKeys(): void {
   useEffect(() => {
     let typed = '';

@@ -5,8 +5,8 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useCallback, useRef, useState } from 'react';
 
 /**
- * The table whose bill is on the screen. The bill doesn't update by itself, so that no line moves while staff are about
- * to press it. Calling `open` again loads it anew.
+ * The table whose bill is on the screen. The bill isn't updated automatically, so that no line moves while staff are
+ * about to press it. Call `open` again to reload the bill.
  */
 export function useOpenTable() {
   const { invoke } = useIpc();

@@ -147,7 +147,7 @@ export function ABCChart({ data: { products } }: { data: AbcCurve }) {
         label="Curva ABC"
         columns={COLUMNS}
         rows={products}
-        // A product that was renamed has a row for each name under which it was sold.
+        // A renamed product has one row for each of its names, so its id alone isn't a unique key.
         rowKey={({ productId, name }) => `${productId} ${name}`}
       />
     </div>

@@ -4,8 +4,8 @@ import { formatMoney } from '@shared/utils/money';
 import { formatUnitCost } from '../unit-cost';
 
 /**
- * A field for the cost of one unit. Staff can only type whole cents. A stored cost with more decimals, such as R$
- * 0.0185 for a gram, is shown below the field and stays until staff type another one.
+ * A field for the cost of one unit. Staff can only type whole cents. A stored cost with more decimals, such as 0.0185
+ * reais for a gram, is also shown in full below the field.
  */
 export const CostInput = (props: MoneyInputProps) => (
   <div>

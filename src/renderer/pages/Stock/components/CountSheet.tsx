@@ -43,8 +43,8 @@ interface CountSheetProps {
 }
 
 /**
- * The sheet for the counted quantities. Each is saved at once, with its difference from the stock at that moment. Only
- * these differences are booked when the count is approved, so staff can go on selling meanwhile.
+ * The form for the counted quantities. When the count is approved, only the differences that staff have found are
+ * booked, so that sales made meanwhile aren't undone.
  */
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
@@ -63,10 +63,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /**
-   * Returns a product's counted quantity, and as `system` the stock to compare it with. For a saved quantity, this is
-   * the stock at the moment of saving.
-   */
+  /** Returns a product's counted quantity, and in `system` the stock that it is compared with. */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
@@ -105,7 +102,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
 
   function goToRow(index: number) {
     if (index < 0 || index >= shown.length) return searchField.current?.select();
-    // Only visible rows are rendered. `flushSync` renders this one now, so that its field can get the focus.
+    // Only visible rows are rendered. `flushSync` renders the selected row now, so that its field can get the focus.
     flushSync(() => setRow(index));
     const field = table.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] input`);
     field?.focus();
@@ -118,7 +115,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
-    // `onKeyDownCapture` calls this before the field gets the event. There, an arrow key would change the quantity.
+    // Keeps the event from the quantity's field, where an arrow key would change the quantity.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();
@@ -250,7 +247,7 @@ function CountRow({ product, index, system, counted, onType, onSave }: CountRowP
           // Until staff type a quantity, the field shows the present stock in grey.
           placeholder={formatDecimal(system)}
           value={counted}
-          // An emptied field means that none are in stock. To make the product uncounted again, staff press "Desfazer".
+          // An emptied field counts as 0. To undo the count of a product, staff press "Desfazer".
           onChange={(quantity) => onType(quantity ?? 0)}
           onCommit={(quantity) => onSave(quantity ?? 0)}
         />

@@ -162,7 +162,7 @@ function FileChoice({ onChoose }: { onChoose: (file: File) => void }) {
         aria-label="Arquivo XML da nota"
         onChange={({ currentTarget }) => {
           if (currentTarget.files?.[0]) onChoose(currentTarget.files[0]);
-          // Without this, the browser wouldn't report when staff choose the same file again.
+          // Without this, choosing the same file again would cause no change event.
           currentTarget.value = '';
         }}
       />

@@ -117,7 +117,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
           </Field>
           <Field label="Unidade de Medida" className="sm:col-span-3">
             <Select
-              // A stored unit that isn't in the list is offered, too, so that it stays unless staff choose another one.
+              // If the ingredient's stored unit isn't in `UNITS`, add it to the options, so that the field can show it.
               options={
                 UNITS.some(({ value }) => value === stockUnit)
                   ? UNITS
@@ -164,8 +164,8 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
 }
 
 /**
- * Converts cost and quantities to another unit, as the back end will do when the ingredient is saved. Units that can't
- * be converted, such as boxes and bottles, leave the numbers as they are.
+ * Converts the cost and the quantities to another unit, such as from kg to g. They stay unchanged if the units can't be
+ * converted, such as boxes and bottles.
  */
 function inUnit(product: Product, unit = product.stockUnit): Product {
   const factor = unitsIn(product.stockUnit, unit) ?? 1;

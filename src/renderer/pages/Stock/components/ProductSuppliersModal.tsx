@@ -13,7 +13,7 @@ interface ProductSuppliersModalProps {
   productId: number;
   productName: string;
   onClose: () => void;
-  /** Called after a supplier was added, changed or removed, because the product may now have another preferred one. */
+  /** Called after a supplier was added, changed or removed. The product's preferred supplier may have changed, too. */
   onChange?: () => unknown;
 }
 

@@ -103,7 +103,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     await onSuccess();
   }
 
-  /** All active suppliers, and also the order's own one if it was deactivated meanwhile. */
+  /** The suppliers to choose from: all active ones, and the order's current supplier even if it was deactivated. */
   function offeredSuppliers() {
     const active = suppliers.data?.suppliers ?? [];
     const own = stored.data?.supplier;
@@ -188,8 +188,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
 }
 
 /**
- * Returns the fields of a line that are sent to the back end. The `id` of a stored line is among them, so that the line
- * is updated and keeps its taxes. Without it, a new line would replace the stored one.
+ * Returns the fields of a line that are sent to the back end. Without the `id`, the back end would replace a stored
+ * line by a new one without its taxes.
  */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
@@ -231,8 +231,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // An invoice may have two lines for the same product, so the key of a stored line is the line's own id. A
-              // new line has no id yet. Its product is unique, because staff can add each product only once.
+              // The key is the line's id, because an invoice may have two lines for the same product. A new line has no
+              // id yet, but staff can add each product only once.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

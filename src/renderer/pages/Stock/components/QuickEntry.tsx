@@ -59,8 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // The next entry must get a new id, even if its values are the same, such as for a second box of tomatoes. With the
-    // same id, the back end would take it for a retry and ignore it.
+    // Gives the next entry a new request id. With the same id, the back end would take a second entry with the same
+    // values for a retry, and ignore it.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

@@ -141,7 +141,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
 
 const isInOtherUnit = ({ product, unit }: Line): boolean => product !== null && unitsIn(unit, product.stockUnit) !== 1;
 
-/** The question to ask before the goods are booked, if staff seem to have overlooked something. Otherwise undefined. */
+/** Returns a warning that staff must confirm before the goods are booked. Undefined if nothing seems wrong. */
 function warningAbout(lines: Line[]): { title: string; description: string } | undefined {
   const unconverted = lines.filter(isInOtherUnit).map(({ itemName }) => itemName);
   if (unconverted.length > 0) {

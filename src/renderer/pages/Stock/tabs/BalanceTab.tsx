@@ -16,16 +16,13 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
   draft: { label: 'Em Rascunho', tone: 'neutral' },
 };
 
-/** Lists all stock counts. Managers, who have the role `admin`, can approve a count, which corrects the stock. */
+/** Lists all stock counts. Only managers can approve a count, because that changes the stock. */
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
-  // 'open' means that only the open stock count contains its lines. The others are listed without them.
+  // With 'open', the response contains the counted quantities of the open count only.
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
-  /**
-   * The open dialog, or null. `activeSession` is the stock count that staff continue in the dialog. It is missing for a
-   * new stock count.
-   */
+  /** The open dialog, or null. `activeSession` is the stock count to continue. It is missing for a new one. */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 
   async function approve(countId: number) {

@@ -50,7 +50,7 @@ interface InventoryTabProps {
 
 type OpenDialog =
   | { name: 'adjust' | 'suppliers'; product: InventoryProduct }
-  /** Edits this ingredient or, without a product, creates a new one. */
+  /** `product` is the ingredient to edit. It is missing for a new one. */
   | { name: 'ingredient'; product?: InventoryProduct };
 
 export function InventoryTab({ filters, onFilter }: InventoryTabProps) {

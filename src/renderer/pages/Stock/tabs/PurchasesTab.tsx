@@ -30,7 +30,7 @@ interface PurchasesTabProps {
 }
 
 type OpenDialog =
-  /** Edits this order or, without an id, creates a new one. */
+  /** `orderId` is the order to edit. It is missing for a new one. */
   | { name: 'order'; orderId?: number }
   | { name: 'receive'; orderId: number }
   | { name: 'import'; file?: File }
@@ -96,8 +96,7 @@ export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntr
         <ImportNFeModal
           file={dialog.file}
           onClose={dialogProps.onClose}
-          // The goods usually arrive with the invoice. So the next dialog lets staff confirm what has arrived, which
-          // then enters the stock.
+          // The goods usually arrive together with the invoice, so the dialog for receiving them opens next.
           onSuccess={({ id }) => {
             onChangeView('orders');
             setDialog({ name: 'receive', orderId: id });

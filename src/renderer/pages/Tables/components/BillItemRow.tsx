@@ -21,8 +21,7 @@ interface BillItemRowProps {
 }
 
 /**
- * One line of the bill, with the quantity to pay. Thanks to `memo`, a change of one line doesn't render a long bill
- * again.
+ * One line of the bill, with the quantity to pay. `memo` prevents a change of one line from rendering all others again.
  */
 export const BillItemRow = memo(function BillItemRow({ item, onChange, onReturn }: BillItemRowProps) {
   const { productName, quantity, paidQuantity, cancelledQuantity, selected, selectedQty, remainingQty } = item;

@@ -12,7 +12,7 @@ interface BillItemsProps {
 
 const MOST_PEOPLE = 20;
 
-/** The lines of the bill that aren't fully paid. Staff select the ones to pay, or how many guests share them all. */
+/** Lists the unpaid items of the bill. Staff select the items to pay, or divide the bill equally among the guests. */
 export function BillItems({ selection: { items, people, ...selection }, onReturn }: BillItemsProps) {
   if (items.length === 0) {
     return <EmptyState icon={CircleCheckBig} title="Tudo Pago!" description="Nenhum item restante nesta mesa." />;

@@ -39,8 +39,7 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
   }
 
   /**
-   * Loads the tables again before the dialog opens. Since this table was opened, its guests may have ordered more, or
-   * other guests may have taken the table that they want to move to.
+   * Loads the tables again before the dialog opens, because the bill and the free tables may have changed meanwhile.
    */
   async function openUpToDate(name: 'closeBill' | 'transfer') {
     await onChanged();

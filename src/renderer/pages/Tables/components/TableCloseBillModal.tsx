@@ -60,8 +60,8 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    // Makes the button ignore presses for a moment. The button "Fechar Conta", which opens this dialog, may have been
-    // in the same place, and a double press on it must not pay the bill.
+    // Makes the button ignore presses for a moment. Staff may have just pressed "Fechar Conta" in the same place, and a
+    // double press there must not pay the bill.
     markAsMoved(button);
   }, []);
 
@@ -85,9 +85,8 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // `idOf` returns the same id for the same data, so that a retry isn't stored as a second payment. The next guest
-    // may pay the same amount for the same items. That payment gets a new id, because the bill in `table` has changed
-    // by then.
+    // A retry gets the same id, so that it isn't stored as a second payment. The next guest's payment gets a new id,
+    // because `table` has changed by then.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
@@ -126,8 +125,7 @@ export function TableCloseBillModal({
 
   useBillKeys(content, selection, (chosen) => {
     chooseMethod(chosen);
-    // Moves the focus to the next step. For cash, staff type the amount that they received. For other methods, they
-    // only have to press Enter to pay.
+    // Moves the focus to the next step: for cash to the received amount, otherwise to the button "Confirmar Pagamento".
     if (chosen !== 'cash') payButton.current?.focus();
     else receivedField.current?.focus();
   });

@@ -68,8 +68,8 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           </span>
         }
         onClose={onClose}
-        // The list gets the focus, so that the arrow keys scroll it. If its first button had the focus, staff who press
-        // Enter twice to open a table would begin to take the first item off the bill.
+        // Focuses the list instead of its first button. Otherwise, staff who press Enter twice to open a table would
+        // start to take an item off the bill.
         initialFocus={content}
         footer={<Actions status={status} totalAmount={totalAmount} {...actions} />}
       >

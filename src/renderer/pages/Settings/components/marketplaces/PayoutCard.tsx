@@ -80,17 +80,14 @@ interface PayoutFieldProps {
   onSave: (change: IntegrationSettings) => Promise<void>;
 }
 
-/**
- * A field that saves its number when the user leaves it, so that a half-typed fee is never used. Until then, the number
- * is only in `typed`, where a reload of the settings can't overwrite it.
- */
+/** Saves the number only when the user leaves the field, so that a half-typed fee is never used. */
 function PayoutField({ name, label, settings, onSave }: PayoutFieldProps) {
   const stored = payoutNumber(settings, name);
   const [typed, setTyped] = useState<number | null>();
 
   async function save(value: number | null) {
     if (value !== stored) await onSave({ [name]: String(value ?? '') });
-    // The user may have typed another number while this one was being saved: keep that one.
+    // If the user has typed another number while `value` was being saved, keep the new number.
     setTyped((last) => (last === value ? undefined : last));
   }
 

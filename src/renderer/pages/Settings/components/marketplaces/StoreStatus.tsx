@@ -7,9 +7,7 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /**
-   * Returns why a change has just failed. A function, because a prop would still hold the value from before the change.
-   */
+  /** Returns the latest error message. A string prop would still hold the message from before the change. */
   readError: () => string | null;
   disabled?: boolean;
 }
