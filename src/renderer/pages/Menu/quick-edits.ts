@@ -21,7 +21,7 @@ export interface QuickEdits {
   pendingChanges: ReadonlyMap<number, QuickEdit>;
   /** The ids of all categories in the order that staff have dragged them to. Null if nobody changed the order. */
   categoryOrder: readonly number[] | null;
-  /** For each category whose products were dragged: the ids of its products in the new order. */
+  /** The new order of products, as a list of their ids for each category whose products staff have dragged. */
   productOrders: ReadonlyMap<number, readonly number[]>;
 }
 

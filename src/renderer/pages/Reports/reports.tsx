@@ -27,7 +27,7 @@ import { WaiterTab } from './tabs/WaiterTab';
 const PRODUCTS_SHOWN = 15;
 
 export interface ReportTools {
-  /** Sends a request. Rejects if it is refused. */
+  /** Sends a request to the back end. The promise rejects if the request is refused. */
   ask: <C extends ChannelName>(
     channel: C,
     ...args: Parameters<Channels[C]>

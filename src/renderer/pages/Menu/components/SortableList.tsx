@@ -30,7 +30,7 @@ interface SortableListProps {
   children: ReactNode;
 }
 
-// These objects are created only once. If they were new at each rendering, all rows would be rendered again, too.
+// Create these objects only once. New objects at each rendering would make React render all rows again.
 const pointerOptions = { activationConstraint: { distance: 8 } };
 const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
 const vertically: Modifier = ({ transform }) => ({ ...transform, x: 0 });

@@ -59,7 +59,7 @@ export default function ComandaTab() {
           )
         }
       </Loaded>
-      {/* The dialog closes if another window removes the member that it edits: saving would add them again. */}
+      {/* Close the dialog if another window has removed the team member. Saving would add the member again. */}
       {(edited === 'new' || editedMember) && (
         <TeamMemberModal member={editedMember} onClose={() => setEdited(null)} onSaved={team.reload} />
       )}

@@ -64,8 +64,8 @@ export function NineFoodPairing() {
 }
 
 /**
- * Returns the stores from which the user must choose one, and a text that says so. Returns undefined if there is
- * nothing to choose, because a store was connected or the request has failed.
+ * Returns the stores from which the user must choose one, and the text that asks for it. Returns undefined if a store
+ * was connected or the request has failed.
  */
 function readChoice(answer: NineFoodBinding): { shops: NineFoodShop[]; text: string } | undefined {
   if (answer.success) return undefined;
