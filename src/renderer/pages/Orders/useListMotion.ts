@@ -29,8 +29,8 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
     if (!before) return;
 
     const scrolled = keepInView(container, before, after);
-    const left = [...before].filter(([key]) => !after.has(key)).map(([, place]) => place);
-    const come = [...after].filter(([key]) => !before.has(key)).map(([, { node }]) => node);
+    const removed = [...before].filter(([key]) => !after.has(key)).map(([, place]) => place);
+    const added = [...after].filter(([key]) => !before.has(key)).map(([, { node }]) => node);
     const moved = [...after].flatMap(([key, { top, node }]) => {
       const distance = (before.get(key)?.top ?? top) - top + scrolled;
       return before.has(key) && distance !== 0 ? [{ node, distance }] : [];
@@ -39,12 +39,12 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
     // at the earlier card.
     const tookAPlace = [...after.values()]
       .slice(0, before.size)
-      .flatMap(({ node }) => (come.includes(node) ? [node] : []));
+      .flatMap(({ node }) => (added.includes(node) ? [node] : []));
     for (const node of [...tookAPlace, ...moved.map((card) => card.node)]) markAsMoved(node);
 
-    if (left.length + come.length > MOST_CHANGES || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-    for (const place of left) fadeOut(container, place);
-    for (const node of come) fadeIn(node);
+    if (removed.length + added.length > MOST_CHANGES || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    for (const place of removed) fadeOut(container, place);
+    for (const node of added) fadeIn(node);
     for (const { node, distance } of moved) if (isInView(container, node)) slide(node, distance);
   }, [list, order]);
 }

@@ -130,10 +130,10 @@ function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 
   const { id, status } = dispute;
   // In a finished dispute, ALTERNATIVE_REPLIED means that staff missed the deadline for their answer. The dispute stays
   // unread until they press the button.
-  const [needsHand, setNeedsHand] = useState(status === 'ALTERNATIVE_REPLIED');
+  const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {
-    if (status !== 'ALTERNATIVE_REPLIED') void acknowledge(id).then((done) => setNeedsHand(!done));
+    if (status !== 'ALTERNATIVE_REPLIED') void acknowledge(id).then((done) => setNeedsClick(!done));
   }, [acknowledge, id, status]);
 
   async function acknowledgeByHand() {
@@ -143,7 +143,7 @@ function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 
   }
 
   return (
-    <Button fullWidth icon={CheckCheck} variant="success" loading={!needsHand} onClick={acknowledgeByHand}>
+    <Button fullWidth icon={CheckCheck} variant="success" loading={!needsClick} onClick={acknowledgeByHand}>
       MARCAR COMO FINALIZADO / LIDO
     </Button>
   );
