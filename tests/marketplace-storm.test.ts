@@ -31,7 +31,7 @@ const STORM = {
 
 const PAID_ONLINE = ['ifood_online', '99food_online', 'carteira (DiDi Wallet)'];
 
-test('despite network errors and power cuts, each order is stored once, with its final status and the marketplace’s payout', async () => {
+test('each marketplace order is stored once, with its final status and payout, despite network errors and power cuts', async () => {
   const { ifood, ninefood, central, options, ...restaurant } = await openAtMarketplaces();
   let { hub, ask } = restaurant;
   await ask('cash:open', { pin: '1234' });

@@ -11,7 +11,7 @@ const ROUNDS = 12;
 const POWER_CUTS = [4, 8];
 vi.setConfig({ testTimeout: 180_000 });
 
-test('after failed requests and power cuts, iFood, 99Food and the web menu end up with our menu', async () => {
+test('iFood, 99Food and the web menu match our menu again after failed requests and power cuts', async () => {
   const { ifood, ninefood, central, options, ...restaurant } = await openAtMarketplaces();
   let { hub, ask } = restaurant;
 

@@ -40,7 +40,7 @@ test('after a hub was killed, the next one can use its data folder', async () =>
   expect(existsSync(join(dataFolder, 'restaurante.db-wal'))).toBe(false);
 });
 
-test('after a failed migration, the window and the services still start', async () => {
+test('the hub’s window and services start even if a database migration has failed', async () => {
   const dataFolder = newFolder();
   new Database(join(dataFolder, 'restaurante.db')).exec('CREATE VIEW restaurants AS SELECT 1').close();
   const hub = await startHub({ dataFolder });
@@ -70,7 +70,7 @@ test('if the database is damaged at the start, staff can restore the newest unda
   expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');
 });
 
-test('if the data folder can’t be written to, or its disk is missing, the window says so and names the folder', async () => {
+test('the hub’s window names the data folder if this folder is missing or can’t be written to', async () => {
   const file = join(newFolder(), 'a-file');
   writeFileSync(file, '');
   const unplugged = join(newFolder(), 'disk');

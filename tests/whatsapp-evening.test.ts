@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
 const DELIVERY_FEE = 6.5;
 const MENU = { Calabresa: 47.5, Margherita: 49.9, Portuguesa: 54.9, 'Guaraná lata': 7 };
 
-test('with 200 customers at once, a slow AI and broken connections, every answer arrives once and every order holds what its customer asked for', async () => {
+test('200 customers who write at once on WhatsApp all get the right order, and each answer once, despite broken connections', async () => {
   const chance = seededChance(7);
   const whatsapp = await startWhatsApp({ chance });
   const central = await startCentralServer();
@@ -128,7 +128,7 @@ test('with 200 customers at once, a slow AI and broken connections, every answer
   await Promise.all([whatsapp.close(), central.close()]);
 });
 
-test('after power cuts a customer’s order is still placed, and no status message is sent twice', async () => {
+test('a WhatsApp customer’s order is placed despite power cuts, and no status message is sent twice', async () => {
   const whatsapp = await startWhatsApp();
   const central = await startCentralServer();
   const options = {

@@ -127,7 +127,7 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   await see('Disponível');
 }, 60_000);
 
-test('an order that the phone sends again after a lost response reaches the kitchen only once, even if the page was reloaded', async () => {
+test('an order that the waiter’s phone sends again after a lost response reaches the kitchen only once', async () => {
   await signIn();
   await pressTable(6);
   await press('Adicionar');
@@ -154,7 +154,7 @@ test('an order that the phone sends again after a lost response reaches the kitc
   expect(await ordersOf(6)).toHaveLength(1);
 }, 60_000);
 
-test('if a waiter corrects an unsent order while the phone is offline, the kitchen gets only the corrected order', async () => {
+test('if a waiter corrects an order while their phone is offline, the kitchen gets only the corrected order', async () => {
   await signIn();
   await pressTable(7);
   await press('Adicionar');
@@ -173,7 +173,7 @@ test('if a waiter corrects an unsent order while the phone is offline, the kitch
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('if the kitchen gets an order while the waiter is correcting it, the waiter can send the correction as a second order', async () => {
+test('a waiter who corrects an order too late can send the correction as a second order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -192,7 +192,7 @@ test('if the kitchen gets an order while the waiter is correcting it, the waiter
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
 }, 60_000);
 
-test('the waiter chooses which table gets an order if the guests have moved before it was sent', async () => {
+test('if guests change tables before their order is sent, the waiter chooses which table gets the order', async () => {
   await ask('tables:addOrder', {
     tableNumber: 1,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -218,7 +218,7 @@ test('the waiter chooses which table gets an order if the guests have moved befo
   for (const tableNumber of [1, 4]) await ask('tables:closeBill', { tableNumber, paymentMethod: 'pix' });
 }, 60_000);
 
-test('if a Wi-Fi network’s login page answers the app’s request, the app reports a lost connection', async () => {
+test('the waiters’ app reports a lost connection if a Wi-Fi login page answers instead of the hub', async () => {
   await ask('tables:addOrder', {
     tableNumber: 9,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -244,7 +244,7 @@ test('if a Wi-Fi network’s login page answers the app’s request, the app rep
   await ask('tables:closeBill', { tableNumber: 9, paymentMethod: 'pix' });
 }, 60_000);
 
-test('an unsent order is kept when a second tab changes another cart, and is then sent once', async () => {
+test('a waiter’s unsent order isn’t lost when another browser tab changes the cart of another table', async () => {
   await signIn();
   await pressTable(2);
   await press('Adicionar');
@@ -266,7 +266,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
-test('after an update, the app can still use the carts and unsent orders that the earlier version stored on the phone', async () => {
+test('after an update, the waiters’ app still has the carts and unsent orders that the earlier version stored', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const carts = {
@@ -285,7 +285,7 @@ test('after an update, the app can still use the carts and unsent orders that th
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
 }, 60_000);
 
-test('an order that is sent after its waiter has signed out still counts for that waiter', async () => {
+test('an order is stored under the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();
   await pressTable(9);
@@ -323,7 +323,7 @@ test('a waiter can restore a cart that they have just discarded', async () => {
   expect(await page.$$('::-p-aria(Observação de Calabresa)')).toHaveLength(1);
 });
 
-test('a refused order stays on the phone until the waiter discards it', async () => {
+test('a refused order stays on the waiter’s phone until the waiter discards it', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');
@@ -342,7 +342,7 @@ test('a refused order stays on the phone until the waiter discards it', async ()
   expect(await ordersOf(8)).toEqual([]);
 }, 60_000);
 
-test('a dish whose price depends on a required option can’t be ordered from a phone', async () => {
+test('waiters can’t order a dish on their phones if its price depends on a required option', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
   const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
   const size = await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', minSelections: 1 });
@@ -355,7 +355,7 @@ test('a dish whose price depends on a required option can’t be ordered from a 
   expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
 });
 
-test('a waiter whose session has expired must enter the PIN, and then gets the page that they wanted to open', async () => {
+test('a waiter whose session has expired must enter the PIN, and then sees the page that they wanted to open', async () => {
   await page.evaluate(() => localStorage.setItem('zarnfood_token', 'expired'));
   await page.goto(`${address}/comanda/table/9/menu`);
   await see('Sessão expirada');
@@ -402,7 +402,7 @@ test('a waiter can mark two orders of a table as served in quick succession', as
 });
 
 test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(
-  '%s shows pictures from iFood, but none from unknown websites',
+  'ZarnFood’s pages show pictures from iFood’s website, but none from unknown websites: %s',
   async (path) => {
     const viewer = await openPage(path.startsWith('/') ? address + path : hub.url);
     await viewer.setRequestInterception(true);
@@ -439,7 +439,7 @@ test(`the scripts of the waiters’ app have less than ${MOST_SCRIPT} kB`, async
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('staff who move guests to another table see which tables have just been occupied', async () => {
+test('when staff move guests to another table, they see which tables are occupied at that moment', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,
@@ -513,7 +513,7 @@ test('in a browser, a waiter sees only the pages and buttons that they may use',
   expect(refused).toEqual([]);
 }, 30_000);
 
-test('a waiter whose PIN was changed must sign in again, and then gets the page that was open', async () => {
+test('a waiter whose PIN was changed must sign in again, and then returns to the page that was open', async () => {
   await page.goto(`${address}/pdvremoto/#/customers`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');

@@ -160,7 +160,7 @@ test('a cancelled sale changes neither the stock nor the register’s sums', asy
   expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
 }, 60_000);
 
-test('if cash is missing when staff close the register, they are shown how much', async () => {
+test('staff who close the register see how much cash is missing', async () => {
   await ask('cash:saveSettings', { cashBlindMode: false });
   await press('FECHAR CAIXA');
   await type('PIN', '1234', 'Enter');
@@ -239,7 +239,7 @@ test('if staff leave the screen while a sale is being sent, it is recorded once 
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a message that is still moving isn’t closed by an accidental click', async () => {
+test('a click on a toast’s close button is ignored if the toast has just moved under the pointer', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -260,7 +260,7 @@ test('a message that is still moving isn’t closed by an accidental click', asy
   expect(await page.evaluate(() => location.hash)).toContain('table=1');
 });
 
-test('a click right after the payment dialog opens, or an Enter key that is still held, does not confirm the payment', async () => {
+test('a payment isn’t confirmed by a click right after its dialog opens, or by an Enter key that is still held', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
   await seeControl('Quantidade de Cola');

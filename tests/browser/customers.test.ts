@@ -50,7 +50,7 @@ test('the button "Todos" ends the filter of the customer list', async () => {
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
 });
 
-test('saving a customer stores only the edited fields, and keeps a name that another window has changed meanwhile', async () => {
+test('saving a customer’s notes and address keeps the name that another window has changed meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
   await type('Notas Internas', 'Sem cebola');
@@ -70,7 +70,7 @@ test('saving a customer stores only the edited fields, and keeps a name that ano
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('adding a customer with the phone number of a stored one renames the stored customer only after confirmation', async () => {
+test('adding a customer whose phone number is already stored renames the existing customer only after confirmation', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');
@@ -85,7 +85,7 @@ test('adding a customer with the phone number of a stored one renames the stored
   expect(await find('90000-1003')).toMatchObject({ name: 'Rui', phone: '11900001003' });
 });
 
-test('changing a phone number to another customer’s is refused, and the typed number stays in the field', async () => {
+test('a customer can’t get another customer’s phone number, and the refused number stays in the field', async () => {
   await page.locator('tbody tr').click();
   await page.locator('input[type=tel]').click({ count: 3 });
   await page.keyboard.type('11900001001');

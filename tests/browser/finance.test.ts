@@ -127,7 +127,7 @@ test('deleting the only entry on the last page shows the page before', async () 
   await expect.poll(countRows, { timeout: 10_000 }).toBe(50);
 });
 
-test('the settings page of the register saves what was changed on it', async () => {
+test('changes on the register’s settings page are saved', async () => {
   page = await openPage(`${hub.url}#/settings?tab=Caixa`);
   await fill('Nome da categoria', ' Vale Funcionário ');
   await page.keyboard.press('Enter');

@@ -221,7 +221,7 @@ test('after a restart, a user is still signed in only if "Manter conectado" was 
   expect(await asksForSignIn(page)).toBe(true);
 }, 90_000);
 
-test('the owner can still choose the cloud’s menu at a later sign-in if it couldn’t be read during setup', async () => {
+test('a menu that couldn’t be read from the cloud during setup can be loaded at the next sign-in', async () => {
   const [account] = central.accounts;
   const { menu } = account!;
   account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };

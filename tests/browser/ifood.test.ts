@@ -135,7 +135,7 @@ test('staff can propose a refund to the customer, but none above the amount that
   expect(dispute.answers).toEqual([{ action: 'alternative', body: { type: 'REFUND', metadata: { amount } } }]);
 });
 
-test('a customer asks iFood for a cancellation and refuses the proposed refund: staff can still accept the cancellation', async () => {
+test('staff can still accept a customer’s cancellation request after the customer has refused a refund', async () => {
   ifood.orders.settleDispute(dispute.id, 'REJECTED');
   await expect
     .poll(async () => (await lookForNews(), (await ask('ifood:getDispute', 1))?.status))
@@ -175,7 +175,7 @@ test('if iFood asks for the customer’s delivery code, an order can’t be mark
   await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
 });
 
-test('a cancelled order appears on the kitchen display again if iFood refuses the cancellation', async () => {
+test('an order returns to the kitchen display if iFood refuses its cancellation', async () => {
   const order = ifood.orders.placeOrder();
   const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
   await expect.poll(async () => (await lookForNews(), (await stored())?.status)).toBe('confirmed');

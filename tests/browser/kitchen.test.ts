@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the board, marked a
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('an order list that arrives late doesn’t bring a cancelled order back to the kitchen’s board', async () => {
+test('a cancelled order appears only once on the kitchen’s board, even if a delayed order list still contains it', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {
@@ -93,7 +93,7 @@ async function openWithoutEvents(): Promise<Page> {
   return tablet;
 }
 
-test('a kitchen display that gets no events still loads new orders', async () => {
+test('a kitchen display shows new orders even if it gets no events from the hub', async () => {
   const tablet = await openWithoutEvents();
   await see(tablet, 'Nenhum pedido na fila');
   const id = await sell('Risoto');
@@ -101,7 +101,7 @@ test('a kitchen display that gets no events still loads new orders', async () =>
   await move(id, 'delivered');
 }, 30_000);
 
-test('if staff advance an order that was delivered meanwhile, they see why this is refused', async () => {
+test('the kitchen display shows an error when staff advance an order that was delivered meanwhile', async () => {
   const id = await sell('Risoto');
   const tablet = await openWithoutEvents();
   await tablet.locator(cardOf(id)).wait();

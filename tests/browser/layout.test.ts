@@ -134,7 +134,7 @@ test('toasts never cover a button', async () => {
   await page.setViewport({ width: 1440, height: 900 });
 });
 
-test('toasts never cover a button in browsers without CSS anchors', async () => {
+test('toasts never cover a button, even in browsers that don’t support CSS anchor positioning', async () => {
   await page.evaluate(async () => {
     const sheet = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')!;
     const rules = await (await fetch(sheet.href)).text();
@@ -177,7 +177,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
   await open('/customers');
 });
 
-test('switching pages loads the data of the new page, but doesn’t load the data of the sidebar and the header again', async () => {
+test('switching pages loads only the new page’s data, not the data of the sidebar and the header again', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();
   await see('1 cliente(s) fazem aniversário hoje!');
@@ -195,7 +195,7 @@ test('switching pages loads the data of the new page, but doesn’t load the dat
   expect(asked.filter((request) => /^(notifications:getConfig|ifood:status)|birthdayMonth/.test(request))).toEqual([]);
 });
 
-test('the quick settings show the stored value, also after the back end has refused a change', async () => {
+test('a quick setting shows the value that is stored, even after a change that couldn’t be saved', async () => {
   await element('Configuração Rápida').click();
   await page.locator('::-p-text(Aceita automaticamente)').click();
   await see('Configuração atualizada');
@@ -222,7 +222,7 @@ test('the search dialog (Ctrl+K) finds and opens a product by keyboard alone', a
   await page.waitForFunction(() => location.hash.startsWith('#/menu'));
 });
 
-test('a click on a marketplace’s status in the header leads to its settings', async () => {
+test('staff can open iFood’s settings from iFood’s status in the header', async () => {
   await page.locator('header ::-p-text(iFood OFF)').click();
   await element('Ir para Configurações').click();
   await expect.poll(() => new URL(page.url()).hash, { timeout: 10_000 }).toBe('#/settings?tab=iFood');
@@ -242,7 +242,7 @@ test('the header shows whether WhatsApp and the web menu are connected', async (
   }
 });
 
-test('staff can pause the web menu in the header, even while its server doesn’t answer', async () => {
+test('staff can pause the web menu from the header, even while the web menu’s server doesn’t answer', async () => {
   await page.locator('header ::-p-text(Cardápio OFF)').click();
   await see('não está respondendo');
   await answer({});
@@ -251,7 +251,7 @@ test('staff can pause the web menu in the header, even while its server doesn’
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
 });
 
-test('sending the menu to a marketplace shows its progress, or the error if it fails', async () => {
+test('staff see the progress while the menu is sent to a marketplace, and the error if this fails', async () => {
   await send('99food:syncProgress', { inProgress: true, current: 3, total: 7 });
   await see('43%');
   await send('ifood:syncProgress', { inProgress: false, success: false });
@@ -276,7 +276,7 @@ test('a page that fails to render is reported once, with its component stack', a
   await see('Portuguesa');
 });
 
-test('answering a guest’s call opens the table from which the guest has called', async () => {
+test('pressing "Atender" on a guest’s call opens the guest’s table', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
   await ask('tables:create', { number: 4 });
@@ -295,7 +295,7 @@ test('answering a guest’s call opens the table from which the guest has called
   await page.keyboard.press('Escape');
 });
 
-test('a guest’s call that no waiter has answered ends when the guests pay', async () => {
+test('a table’s unanswered call for staff disappears when the table’s bill is paid', async () => {
   await send('table:call', { id: 3, tableNumber: 4, type: 'BILL' });
   await see('1 Chamado(s) de Mesa Ativo(s)');
   const items = [{ productId: null, productName: 'Suco', unitPrice: 8, quantity: 1 }];
@@ -316,7 +316,7 @@ test('a browser on the network is sent to the PIN sign-in, whatever page it open
   }
 });
 
-test('a window that was open during a program update reloads itself if it can’t load a page’s file any more', async () => {
+test('an open window reloads itself if a program update has removed a file that the window needs', async () => {
   const browser = await openPage(`${hub.url}#/customers`);
   await browser.waitForSelector('aside');
   await browser.setRequestInterception(true);
@@ -343,7 +343,7 @@ test('the administrator can change their name in the profile', async () => {
   await element('Perfil de Ana Lima admin').wait();
 });
 
-test('a team member’s profile offers nothing but signing out, which deletes the stored session', async () => {
+test('a team member can only sign out in their profile, and this deletes the stored session', async () => {
   await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
   await open('/kitchen');
   await page.waitForSelector('aside', { hidden: true });

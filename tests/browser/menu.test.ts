@@ -73,7 +73,7 @@ test('while the menu has no category, "Novo Produto" asks for a category first',
   expect(await ask('menu:getCategories')).toMatchObject([{ name: 'Pizzas' }]);
 });
 
-test('saving a new product with a mistake opens the tab with this mistake', async () => {
+test('if a new product has an invalid field, pressing "Salvar Produto" opens the tab with that field', async () => {
   await press('Novo Produto');
   await fill('Nome do Produto', 'Margherita');
   await page.locator('input[name=price]').fill('5000');
@@ -118,7 +118,7 @@ test('a product’s dialog shows the profit margin that results from its recipe'
   expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
 });
 
-test('the quick edit saves the adjusted marketplace prices and the new sequence of the products', async () => {
+test('staff can change marketplace prices and the sequence of the products in the menu’s quick edit', async () => {
   const categoryId = await firstCategoryId();
   await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
   await page.locator('tr ::-p-text(Calabresa)').wait();

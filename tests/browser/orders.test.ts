@@ -88,7 +88,7 @@ test('advancing an order that another window has just cancelled shows an error',
   await page.keyboard.press('Escape');
 });
 
-test('a click on a card that has just moved under the pointer is ignored, but a key press is not', async () => {
+test('if an order’s card has just moved under the pointer, a click on it is ignored, but a key press is not', async () => {
   const older = await createOrder({ status: 'new' });
   const newer = await createOrder({ status: 'new' });
   await see(`CONFIRMAR pedido ${older}`);

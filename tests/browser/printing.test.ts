@@ -34,7 +34,7 @@ async function sell(): Promise<void> {
 const papers = () => device.paper.match(/(PEDIDO: |COZINHA )#\d+/g) ?? [];
 const PATIENCE = { timeout: 15_000 };
 
-test('orders that came while the printer was off are printed exactly once when it is on again, even if ZarnFood was restarted', async () => {
+test('orders that arrive while the printer is off are printed exactly once later, even if ZarnFood restarts meanwhile', async () => {
   await device.plugIn();
   await page.locator('::-p-aria([name="Conectar"])').click();
   await see('Impressora conectada!');

@@ -203,7 +203,7 @@ test('staff can order a product that runs low from its preferred supplier', asyn
   });
 });
 
-test('Escape neither closes an edited purchase order nor clears its supplier', async () => {
+test('pressing Escape neither closes a purchase order that is being edited nor clears its supplier', async () => {
   await press('Editar');
   await (await named('Notas / Instruções de Compra', 'textbox')).click();
   await type('Urgente');
@@ -214,7 +214,7 @@ test('Escape neither closes an edited purchase order nor clears its supplier', a
   await press('Cancelar');
 });
 
-test('two equal deliveries of goods are both added to the stock', async () => {
+test('two deliveries of the same product in the same quantity are both added to the stock', async () => {
   await page.locator('::-p-aria([name="Entrada Manual Rápida"][role="radio"])').click();
   for (const total of [11, 12]) {
     await choose('Bala de goma', 'Insumo / Produto');
@@ -227,7 +227,7 @@ test('two equal deliveries of goods are both added to the stock', async () => {
   }
 });
 
-test('boxes on an invoice are converted, and enter the stock as single cans', async () => {
+test('if an invoice lists boxes of cans, the number of single cans is added to the stock', async () => {
   const xmlString = invoiceXml({
     number: 124,
     lines: [{ code: '1', name: 'Cola lata', quantity: 2, cost: 54, unit: 'CX' }],

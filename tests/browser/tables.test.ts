@@ -55,7 +55,7 @@ const waitForField = (label: string) =>
     label,
   );
 
-test('guests pay exactly the rest of a bill after paying a part and changing tables', { timeout: 60_000 }, async () => {
+test('guests who change tables after a part payment pay exactly the rest', { timeout: 60_000 }, async () => {
   await open('/tables');
   await control('Mesa 5, Disponível').wait();
   expect(await findBarriers(page)).toEqual([]);
@@ -131,7 +131,7 @@ test('guests pay exactly the rest of a bill after paying a part and changing tab
   expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
 });
 
-test('while the register is closed, a table’s order is refused, and it can be sent once the register is open', async () => {
+test('a table’s order is refused while the register is closed, and can be sent after the register was opened', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });
   await closeRegister();
   await open('/tables');

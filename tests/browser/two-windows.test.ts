@@ -80,7 +80,7 @@ test('an open bill is updated when another window changes the service fee', asyn
   await page.keyboard.press('Escape');
 });
 
-test('a coupon that another window has switched off stays off when staff switch off a second coupon', async () => {
+test('a coupon that one window has switched off stays off when another window switches off a second coupon', async () => {
   const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
   await ask('digitalMenu:saveCoupons', [
     { ...coupon, id: '1', code: 'SEXTOU' },
@@ -152,7 +152,7 @@ test('an open delivery sale shows at once that another window has changed the cu
   expect(await page.$$('::-p-text(Rua Velha)')).toEqual([]);
 });
 
-test('an open delivery sale asks for another customer if another window deletes the chosen one', async () => {
+test('an open delivery sale asks for a new customer if another window deletes the chosen customer', async () => {
   const [customer] = (await ask('customers:list', { search: 'Bia' })).data;
   await ask('customers:delete', customer!.id);
   expect(await page.waitForSelector('::-p-aria([name="Cliente para Entrega"][role="textbox"])')).toBeTruthy();

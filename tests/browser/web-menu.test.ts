@@ -88,7 +88,7 @@ test('a scheduled promotion is saved with its start time and its coupon', async 
   ]);
 });
 
-test('if the web menu can’t be reached, a coupon is saved, and staff read that it isn’t on the web menu yet', async () => {
+test('a changed coupon is saved even if the web menu can’t be reached, and staff see that the web menu isn’t updated yet', async () => {
   central.behave('/sync/catalog', 'fail');
   await press('Ativo');
   await seeToast('Cupons salvos, mas ainda não estão no cardápio digital');

@@ -45,7 +45,7 @@ test.each(['desktop', 'browser'] as const)('a stored session survives a restart 
 });
 
 test.each(['desktop', 'browser'] as const)(
-  'signing in without storing the session deletes the session that was stored before (%s)',
+  'signing in without "Manter conectado" deletes the session that an earlier sign-in has stored: %s',
   async (host) => {
     hosts[host]();
     let store = await start();

@@ -45,7 +45,7 @@ test('each message from a customer counts as unread once, even if it is announce
   expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
 });
 
-test('a slow response for one chat doesn’t show its messages and cart in the chat that was opened next', async () => {
+test('messages and a cart that load slowly for one chat don’t appear in the chat that is opened next', async () => {
   let answerBia!: (messages: Message[]) => void;
   answers['conversations:getMessages'] = ({ conversationId }: { conversationId: number }) =>
     conversationId === BIA ? new Promise((resolve) => (answerBia = resolve)) : [message(202, RUI)];
@@ -75,7 +75,7 @@ function refuseToSend(refused: string): string[] {
   return sent;
 }
 
-test('a message that can’t be sent doesn’t hold up the next ones', async () => {
+test('a chat message that can’t be sent doesn’t stop the next messages from being sent', async () => {
   await store().selectConversation(BIA);
   const sent = refuseToSend('Sai já');
   for (const text of ['Oi', 'Sai já', 'Tudo bem?']) store().sendMessage(text);

@@ -21,7 +21,7 @@ const loaded = {
   zones: [{ bairro: 'Centro', taxa: 4 }],
 };
 
-test('if two people change the same data and save one after the other, the changes of both are kept, also in lists', () => {
+test('if two windows save different changes of the same data, both changes are kept, also in lists', () => {
   const [massa, borda] = loaded.groups;
   const first = changesOf(loaded, {
     ...loaded,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { parseJson } from './json';
 
-test('invalid JSON is read as undefined, without delay even if the text is very long', () => {
+test('parseJson returns undefined for invalid JSON, and does so quickly even if the text is very long', () => {
   expect(parseJson('{"id":57646075230348800')).toBeUndefined();
   expect(parseJson(`1234567890123456"${'\\"'.repeat(300_000)}`)).toBeUndefined();
 });
@@ -17,6 +17,6 @@ test.each([
     { text: 'id:5764607523034880001 "5764607523034880001', id: 9007199254740991 },
   ],
   ['[0.1234567890123456, 1e3]', [0.1234567890123456, 1000]],
-])('when JSON is read, only integers that are too long for a JavaScript number become texts: %s', (text, value) => {
+])('parseJson returns an integer as a string only if it is too long for a JavaScript number: %s', (text, value) => {
   expect(parseJson(text)).toEqual(value);
 });

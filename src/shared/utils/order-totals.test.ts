@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { amountDue, goodsAmount, linesTotal } from './order-totals';
 
-test('the extras of an item are charged for each of its units', () => {
+test('if a customer orders three pizzas with extra cheese, the cheese is charged for each pizza', () => {
   const cheese = { name: 'Queijo', price: 3.5, quantity: 2 };
   expect(
     linesTotal([
@@ -14,7 +14,7 @@ test('the extras of an item are charged for each of its units', () => {
 
 const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
 
-test("the customer of a marketplace's order must pay the marketplace's total, minus a discount by the restaurant", () => {
+test('the customer pays the total that iFood reports for an order, minus the restaurant’s own discount', () => {
   // The total is 9.01 lower than the subtotal and the delivery fee together. This is a discount that the marketplace
   // gives and doesn't list.
   const stored = { ...charges, subtotal: 45, total: 45.99 };

@@ -36,7 +36,7 @@ test('landline and foreign numbers don’t get the extra 9 of Brazilian mobile n
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });
 
-test('a search counts as a phone number if it has only digits and separators, unlike "Mesa 12"', () => {
+test('a searched text is treated as a phone number only if it consists of digits and separators', () => {
   expect(searchedPhone('+55 11 98')).toBe('1198');
   expect(searchedPhone('0119')).toBe('0119');
   expect(searchedPhone('Mesa 12')).toBeUndefined();

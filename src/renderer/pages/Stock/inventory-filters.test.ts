@@ -25,7 +25,7 @@ test.each<[Partial<InventoryFilters>, string, string[]]>([
   [{ level: 'low' }, 'the ingredients that have fallen to their minimum stock', ['Óleo']],
   [{ level: 'empty' }, 'the ingredients with a stock of 0', ['Sal']],
   [{ level: 'negative' }, 'the ingredients with a stock below 0', ['Alho']],
-])('the inventory with the filters %j lists %s', (filters, _, names) => {
+])('filtering the inventory by %j shows %s', (filters, _, names) => {
   const all: InventoryFilters = { part: 'ingredients', search: '', categoryId: null, level: null };
   expect(filterInventory(PRODUCTS, { ...all, ...filters }).map(({ name }) => name)).toEqual(names);
 });

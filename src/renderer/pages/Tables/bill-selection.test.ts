@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('an unpaid 0.6 of a dish can only be selected as a whole', () => {
+test('if 0.6 of a dish is still unpaid, staff can select this rest only as a whole', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -46,7 +46,7 @@ test('an unpaid 0.6 of a dish can only be selected as a whole', () => {
   expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
 });
 
-test('an unpaid rest of 0.0001 of a unit counts as paid', () => {
+test('a dish counts as fully paid if 0.9999 of it is paid', () => {
   expect(openItems([orderOf({ unitPrice: 5, paidQuantity: 0.9999 })])).toEqual([]);
 });
 
