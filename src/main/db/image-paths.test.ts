@@ -66,7 +66,7 @@ test.each([
   expect(existsSync(backup)).toBe(true);
 });
 
-test('the migration of picture paths keeps the old file of a logo if a setting uses the same file', () => {
+test("the migration of picture paths keeps a logo's old file if a setting still uses that file", () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();
@@ -76,7 +76,7 @@ test('the migration of picture paths keeps the old file of a logo if a setting u
   expect(existsSync(photo)).toBe(true);
 });
 
-test('the migration of picture paths also makes the absolute path of a voice message relative', () => {
+test('the migration of picture paths also changes the paths of voice messages from absolute to relative', () => {
   sqlite.exec(
     "INSERT INTO customers (id, phone) VALUES (1, '1'); INSERT INTO conversations (id, customer_id) VALUES (1, 1)",
   );

@@ -39,7 +39,7 @@ test('every foreign key to a table with deletable rows has an index', async () =
   expect(unindexed.pluck().all()).toEqual([]);
 });
 
-test('a migration that adds an existing column still counts as applied, and the migrations after it run, too', async () => {
+test('if a column already exists, the migration that adds it counts as applied, and the later migrations still run', async () => {
   const countApplied = () => sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get();
   const all = countApplied();
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag IN ('0020_goofy_sunspot', '0024_dear_cloak');
@@ -53,7 +53,7 @@ test('if the migrations folder is missing, the start fails with an error that sa
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('after a first start that failed halfway, the next starts create one restaurant and keep the settings that are stored', async () => {
+test('starting ZarnFood again after a failed first start creates only one restaurant and keeps the stored settings', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -62,7 +62,7 @@ test('after a first start that failed halfway, the next starts create one restau
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's list of id changes if each new id equals the old one", async () => {
+test("migration 0055 empties a backup's list of changed ids if no id has really changed", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

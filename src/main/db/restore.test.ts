@@ -49,7 +49,7 @@ beforeEach(() => {
   for (const name of remains()) fs.rmSync(join(userDataFolder, name));
 });
 
-test('if a restore is killed at any step, the next start finds either the old or the new database, undamaged', async () => {
+test('if the program is killed at any step of a restore, the next start finds either the old or the new database, undamaged', async () => {
   const found: unknown[] = [];
   for (let steps = 0, died = true; died; steps++) {
     const current = openDatabase(file, 'old');
@@ -104,7 +104,7 @@ test.each([
       fs.closeSync(handle);
     },
   ],
-])('restoring %s is refused', async (_what, make) => {
+])('a restore accepts only undamaged ZarnFood backups, and refuses %s', async (_what, make) => {
   make();
   await expect(prepareIncoming(incomingFile(file))).rejects.toThrow('não é um backup do ZarnFood');
 });

@@ -19,10 +19,13 @@ test.each([
   ['saved_email', '12345', '12345'],
   ['cloud_unsent_changes', '{torn', {}],
   ['license_data', '{torn', undefined],
-] as const)('the setting %s, stored as %s, is read as %j', (key, stored, value) => {
-  writeRawSetting(key, stored);
-  expect(readSetting(key)).toEqual(value);
-});
+] as const)(
+  'a setting is read with the right type, or as its default if the stored text is invalid: %s with the text %s gives %j',
+  (key, stored, value) => {
+    writeRawSetting(key, stored);
+    expect(readSetting(key)).toEqual(value);
+  },
+);
 
 test('a setting that was never stored has its default', () => {
   expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
@@ -43,6 +46,6 @@ test.each([
   ['global_auto_confirm', 'talvez'],
   ['global_auto_confirm', undefined],
   ['toString', 'x'],
-])('a request to set the setting %s to %j is refused', (key, value) => {
+])('a request can’t change a protected or unknown setting, or store an invalid value: %s = %j', (key, value) => {
   expect(() => writeRequestedSetting(key, value)).toThrow(`Configuração inválida: ${key}`);
 });

@@ -33,7 +33,7 @@ async function restore(): Promise<Database.Database> {
   return (await import('./connection')).sqlite;
 }
 
-test("after a restore, a ticket that waited for the printer in the backup isn't printed", async () => {
+test("a restore doesn't print kitchen tickets that were waiting for the printer when the backup was made", async () => {
   write(file, '');
   write(
     incomingFile(file),
@@ -245,7 +245,7 @@ test('a restore keeps the present status of marketplace and WhatsApp orders, wit
   restored.close();
 });
 
-test("a restore keeps the chats since the backup, and hands the AI attendant's unfinished ones over to staff", async () => {
+test("a restore keeps chats that are newer than the backup, and staff take over the AI attendant's unfinished chats", async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
@@ -432,7 +432,7 @@ test("undoing the restore of another computer's backup gives this computer's ord
   undone.close();
 });
 
-test("another computer's backup can be restored, undone and restored again, without doubling shifts, bills or payouts", async () => {
+test("restoring another computer's backup several times doesn't duplicate shifts, bills or payouts", async () => {
   const night = `${file}.night`;
   const kept = `${file}.kept`;
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
@@ -494,7 +494,7 @@ test.each([
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
   { restores: ['saturday', 'own'], kept: 'here since0' }, // the second restore undoes the first
   { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
-])('restoring the backups $restores on a new computer loses no order and doubles none', async ({ restores, kept }) => {
+])('restoring several backups neither loses nor duplicates an order: $restores', async ({ restores, kept }) => {
   const sale = (name: string) => `
     INSERT INTO customers (phone) VALUES ('${name}');
     INSERT INTO conversations (customer_id, created_at) SELECT max(id), '${name}' FROM customers;
@@ -533,7 +533,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test("restoring a backup also keeps this computer's orders if the backup has an order that this computer lacks", async () => {
+test("restoring a backup keeps this computer's newer orders only if the backup has an order that this computer lacks", async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

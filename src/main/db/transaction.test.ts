@@ -6,7 +6,7 @@ import { writeSetting } from './settings';
 
 beforeAll(() => runMigrations());
 
-test('effects such as printing run only after their transaction is stored', () => {
+test('tasks such as printing run only after the database transaction is committed', () => {
   const told: string[] = [];
   const tell = (what: string) => afterCommit(() => told.push(what));
 
@@ -36,7 +36,7 @@ test('effects such as printing run only after their transaction is stored', () =
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });
 
-test('if one task that waits for the end of a transaction fails, the next one still runs', () => {
+test('if a task that runs after a database transaction fails, the next task still runs', () => {
   const told: string[] = [];
   transaction(() => {
     afterCommit(() => {

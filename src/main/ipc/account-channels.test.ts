@@ -31,7 +31,7 @@ const cloudAccount = new CloudAccountService(new CentralServer({ baseUrl: cloud.
 afterAll(() => cloud.close());
 beforeEach(() => freshDatabase());
 
-test('the owner’s account and session can be used only on this computer, not over the network', () => {
+test('requests about the owner’s account and session are accepted only from this computer, not over the network', () => {
   const channels = ['auth:silentLogin', 'auth:registerAdmin', 'auth:updateProfile', 'auth:changePassword'];
   for (const channel of [...channels, 'store:get', 'store:set', 'store:delete']) {
     expect([channel, accessTo(channel)]).toEqual([channel, 'window']);
@@ -42,7 +42,7 @@ test('staff can check over the network whether their session is still valid', ()
   expect(accessTo('auth:validateToken')).toBe('staff');
 });
 
-test('a sign-in from the network is not stored for this computer’s automatic sign-in', async () => {
+test('a sign-in over the network doesn’t save the e-mail and password for this computer’s automatic sign-in', async () => {
   const passwordHash = await bcrypt.hash('segredo', 4);
   db.insert(users).values({ name: 'Benta', email: 'benta@exemplo.com', passwordHash }).run();
   expect(await ask('auth:login', { email: 'benta@exemplo.com', password: 'segredo' })).toHaveProperty('token');
@@ -153,7 +153,7 @@ test('saving only Sunday’s opening hours deletes the other days, unless the re
 test.each<[string, (rules: object) => unknown]>([
   ['a text', (rules) => JSON.stringify(rules)],
   ['a text under "value"', (rules) => ({ value: JSON.stringify(rules) })],
-])('delivery rules are still read in a format of older versions: %s', async (_form, store) => {
+])('delivery rules that an older version of ZarnFood has stored can still be read: %s', async (_form, store) => {
   const rules = { mode: 'neighborhood', zones: [{ bairro: 'Centro', taxa: 7 }] };
   writeSetting('digital_menu_delivery_config', store(rules));
   expect(await ask('digitalMenu:getDeliveryConfig')).toEqual(rules);

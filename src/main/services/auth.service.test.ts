@@ -204,7 +204,7 @@ test('a password and an e-mail that are changed offline are valid at once, and a
   await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
 });
 
-test('if a password is changed offline and then reset in the cloud, only the one from the cloud is accepted', async () => {
+test("if a password is changed offline and then reset in the cloud, only the cloud's password is accepted", async () => {
   await register();
   goOffline();
   await auth.changePassword(1, 'segredo', 'nova');
@@ -239,12 +239,15 @@ test.each([
   [{ userId: 1, email: 'Nastacia@exemplo.com' }, 'E-mail já está em uso localmente'],
   [{ userId: 1, newPassword: 'nova' }, 'Senha atual é obrigatória para alteração'],
   [{ userId: 1, newPassword: 'nova', oldPassword: 'errada' }, 'Senha atual incorreta'],
-])('the profile change %j is refused with "%s"', async (change, error) => {
-  await register();
-  await register({ email: 'nastacia@exemplo.com' });
-  await expect(auth.updateProfile(change)).rejects.toThrow(error);
-  expect(cloud.requests.filter(({ path }) => path === PROFILE)).toEqual([]);
-});
+])(
+  'an invalid change of the user’s profile is refused and not sent to the cloud: %j gives the error "%s"',
+  async (change, error) => {
+    await register();
+    await register({ email: 'nastacia@exemplo.com' });
+    await expect(auth.updateProfile(change)).rejects.toThrow(error);
+    expect(cloud.requests.filter(({ path }) => path === PROFILE)).toEqual([]);
+  },
+);
 
 test('a session token is refused if it is forged or expired, or doesn’t match an active user', async () => {
   await register();
@@ -285,20 +288,23 @@ test('a cloud account is connected only if the menu that is stored in it can be 
 test.each([
   ['cloud', ['Massas']],
   ['local', ['Sopas']],
-] as const)('if both the cloud and this computer have a menu, choosing "%s" keeps that one', async (menu, names) => {
-  openCloudAccount();
-  goOffline();
-  await register({ isRegister: false });
-  db.insert(categories).values({ name: 'Sopas' }).run();
-  comeBack();
-  expect(await signIn()).toMatchObject({ cloud: 'two-menus' });
-  expect([cloudAccountService.getAiToken(), menuNames()]).toEqual([undefined, ['Sopas']]);
-  expect(await auth.login(BENTA.email, BENTA.password, { menu })).toMatchObject({ cloud: 'connected' });
-  expect([cloudAccountService.getAiToken(), menuNames()]).toEqual(['token', names]);
-  expect(await signIn()).toMatchObject({ cloud: 'connected' });
-});
+] as const)(
+  'if the cloud and this computer have different menus, the owner chooses which one to keep: %s',
+  async (menu, names) => {
+    openCloudAccount();
+    goOffline();
+    await register({ isRegister: false });
+    db.insert(categories).values({ name: 'Sopas' }).run();
+    comeBack();
+    expect(await signIn()).toMatchObject({ cloud: 'two-menus' });
+    expect([cloudAccountService.getAiToken(), menuNames()]).toEqual([undefined, ['Sopas']]);
+    expect(await auth.login(BENTA.email, BENTA.password, { menu })).toMatchObject({ cloud: 'connected' });
+    expect([cloudAccountService.getAiToken(), menuNames()]).toEqual(['token', names]);
+    expect(await signIn()).toMatchObject({ cloud: 'connected' });
+  },
+);
 
-test("choosing this computer's menu still takes missing details from the cloud, such as phone, logo and delivery fees", async () => {
+test("if the owner keeps this computer's menu, the restaurant's missing details, such as its phone number, still come from the cloud", async () => {
   const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
   const config = {
     restaurantName: 'Cantina antiga',
@@ -373,7 +379,7 @@ test('a user stays signed in if the cloud refuses the password only after the si
   expect(await auth.validateToken(token)).toMatchObject({ valid: true });
 });
 
-test('a sign-in with a password that is new on this computer waits for a slow cloud', async () => {
+test("if this computer doesn't know the password yet, signing in waits for the cloud's answer", async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });

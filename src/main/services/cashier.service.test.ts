@@ -123,7 +123,7 @@ test('cancelled and unpaid sales don’t count towards the expected money of a c
   ]);
 });
 
-test('many sales of 10 cents add up exactly: the drawer closes without a difference', () => {
+test('ten cash sales of 10 cents add up to exactly R$ 1, so the cash session closes without a difference', () => {
   const { id } = cashierService.openSession({ initialFloat: 0.7, openedBy: 'Ana' });
   for (let count = 0; count < 10; count++) sell(id, 0.1);
   const counted = { countedCash: 1.7, countedCard: 0, countedPix: 0 };

@@ -34,7 +34,7 @@ test('switching receipt printing off and on again keeps the choice of orders tha
   expect(readSetting('global_auto_print')).toBe('delivery');
 });
 
-test('if a screen changes several settings and may not change one of them, none is stored', () => {
+test('if a screen sends several changed settings and one of them is protected, none is stored', () => {
   const announced = recordAnnouncements();
   const changes = { global_auto_print: 'all', license_data: { token: 'meu' } } as const;
   expect(() => configurationService.update(changes)).toThrow('license_data');

@@ -29,7 +29,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('with the option to keep names, a known phone number can’t be registered again under another name', () => {
+test('with the option to keep names, registering a known phone number under another name changes nothing', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
@@ -145,7 +145,7 @@ test.each([
   [{ phone: '11', birthday: 'ontem' }, 'Data de nascimento inválida'],
   [{ phone: '11', tags: 'vip' }, 'Etiquetas: informe uma lista'],
   [{ phone: '11', createdAt: '2026-13-45' }, 'Criado em: data inválida'],
-])('a new customer with the data %o is refused: %s', (customer, refusal) => {
+])('a new customer with invalid data is refused: %o gives the error "%s"', (customer, refusal) => {
   expect(() => customerService.register(customer)).toThrow(refusal);
   expect(customerService.list().totalCount).toBe(0);
 });
@@ -156,7 +156,7 @@ test('a phone number that another customer has can’t be saved', () => {
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
 });
 
-test('a customer’s recalculated number of orders includes cancelled ones, but the amount spent doesn’t', () => {
+test('recalculating a customer’s statistics counts cancelled orders, but not the money spent on them', () => {
   const { id } = customerService.register({ phone: '11' });
   const store = (total: number, status: 'delivered' | 'cancelled') =>
     db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).run();

@@ -114,7 +114,7 @@ describe('orders', () => {
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
   });
 
-  test('a customer without a name, known from WhatsApp, is found by phone and gets the name from the web order', async () => {
+  test('a WhatsApp customer without a name gets the name from a web order with the same phone number', async () => {
     order({ phone: '(55) 99999-1234', address: 'Rua A, 1' });
     await webMenu.poll();
     // A customer who has only written by WhatsApp is stored with this placeholder instead of a name.
@@ -149,13 +149,13 @@ describe('orders', () => {
       { type: 'TABLE', tableNumber: '7', phone: '' },
       { orderType: 'table', tableNumber: 7, status: 'confirmed', customerId: null, total: 50 },
     ],
-  ] as const)('the details of a web order are adapted when it is stored: %s', async (_rule, details, expected) => {
+  ] as const)('the details of a web order are corrected when it is stored: %s', async (_rule, details, expected) => {
     order(details);
     await webMenu.poll();
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('if the id and the name of an item in a web order belong to different dishes, the name counts', async () => {
+  test('if an item in a web order has one dish’s id and another dish’s name, the dish with that name is sold', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
@@ -395,7 +395,7 @@ test('an unchanged menu is uploaded again when the web menu is resumed, but not 
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('while the web menu is paused, new order statuses for it are dropped', async () => {
+test('while the web menu is paused, new statuses of its orders are discarded instead of sent', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

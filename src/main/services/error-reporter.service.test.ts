@@ -65,10 +65,13 @@ test('the same error is sent only once within 10 seconds, even if sending it fai
 test.each([
   ['Cheio', () => Response.json({ error: 'Cheio' }, { status: 500 })],
   ['HTTP 500', () => new Response('<h1>Erro</h1>', { status: 500 })],
-])('if the central server refuses a report, the error "%s" is returned and not thrown', async (error, answer) => {
-  const { reporter } = openReporter(answer);
-  expect(await reporter.report({})).toEqual({ success: false, error });
-});
+])(
+  'if the central server refuses an error report, `report` returns the error "%s" instead of throwing it',
+  async (error, answer) => {
+    const { reporter } = openReporter(answer);
+    expect(await reporter.report({})).toEqual({ success: false, error });
+  },
+);
 
 test('if the error reporter is called without a report, it returns an error and sends nothing', async () => {
   const { reporter, sent } = openReporter();

@@ -56,7 +56,7 @@ test('an order that is processed twice is only once in the payout', () => {
   expect(db.select().from(financialRecordItems).all()).toHaveLength(2);
 });
 
-test('the marketplace’s fees are taken off the payout', () => {
+test('the marketplace’s fees are subtracted from the payout', () => {
   const early = { ...CONFIG, anticipationEnabled: true };
   for (const total of [100, 50]) financialService.processIFoodOnlineOrder(order({ total }), early);
   expect(payouts()).toMatchObject([{ amount: 150, netAmount: expect.closeTo(83.528 * 1.5, 9) as number }]);

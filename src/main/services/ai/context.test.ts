@@ -81,11 +81,14 @@ test.each<[string, OpeningHours, boolean]>([
   ['2026-12-26T12:00', WEEKEND, false],
   ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // the same time for opening and closing means all day
   ['2026-12-25T03:00', {}, true], // no opening hours are set
-])('at %s, with the opening hours %j, the restaurant is open: %s', (time, hours, isOpen) => {
-  expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
-});
+])(
+  'the restaurant is open during its opening hours, or always if none are set: at %s with %j, it is open: %s',
+  (time, hours, isOpen) => {
+    expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
+  },
+);
 
-test('the text of the opening hours joins days with equal hours only if they follow each other', () => {
+test('the text of the opening hours combines days with the same hours only if the days are next to each other', () => {
   const hours = { seg: day('11:00', '15:00'), qua: day('11:00', '15:00') };
   expect(scheduleText(hours)).toBe('Seg: 11:00-15:00 | Ter: Fechado | Qua: 11:00-15:00 | Qui-Dom: Fechado');
 });

@@ -40,7 +40,7 @@ test('two mistyped PINs every 12 minutes never cause a wait', async () => {
   });
 });
 
-test('a script that tries a PIN every second gets less than 28 guesses in an hour', async () => {
+test('a script that tries a PIN every second gets fewer than 28 guesses in an hour', async () => {
   let guesses = 0;
   await runForAddress(PHONE, async () => {
     for (const start = now; now < start + 60 * 60_000; now += 1000) if ((await wrong()) === 'PIN inválido') guesses++;
@@ -53,7 +53,7 @@ test('of 100 wrong PINs that are sent at once, three are checked and the others 
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test("a PIN check in this computer's window doesn't wait for a phone's check, or for a password check in the cloud", async () => {
+test("a PIN that staff enter on this computer is checked at once, even while a phone's PIN or a password is being checked", async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');

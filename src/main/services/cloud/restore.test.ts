@@ -198,7 +198,7 @@ test('replacing our menu by the cloud’s keeps the recipe, stock and iFood item
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
-test('if staff keep the menu on this computer at sign-in, it gets missing descriptions and pictures from the cloud', () => {
+test("if staff choose this computer's menu at sign-in, its missing descriptions and pictures are added from the cloud", () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });
@@ -212,7 +212,7 @@ test('if staff keep the menu on this computer at sign-in, it gets missing descri
   ]);
 });
 
-test('restored dishes get their old ids back, unless an ingredient has the id now', () => {
+test('dishes that are restored from the cloud get their old ids back, unless an ingredient now uses the id', () => {
   db.insert(categories).values({ id: 3, name: 'Insumos' }).run();
   db.insert(products).values({ id: 7, categoryId: 3, name: 'Farinha', price: 0, productType: 'ingredient' }).run();
   const dishes = [{ localId: '7', name: 'Quibe' }, { name: 'Suco' }, { localId: '8', name: 'Guaraná' }];

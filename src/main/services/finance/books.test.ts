@@ -185,10 +185,13 @@ test.each([
   ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],
   ['financial:upsertCategory', { id: 99, name: 'Gás' }, 'não encontrada'],
   ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
-])('the request %s with %j is refused, and the error contains "%s"', async (channel, request, text) => {
-  const error = expect.stringContaining(text) as string;
-  expect(await ask(channel, request)).toMatchObject({ success: false, error });
-});
+])(
+  'an invalid request to the books is refused: %s with %j gives an error that contains "%s"',
+  async (channel, request, text) => {
+    const error = expect.stringContaining(text) as string;
+    expect(await ask(channel, request)).toMatchObject({ success: false, error });
+  },
+);
 
 test('the income statement shows a category whose total is negative', async () => {
   const categoryId = category('Eventos', 'revenue');

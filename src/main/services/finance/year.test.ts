@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 vi.mock('@main/shell/system', { spy: true });
 process.env.TZ = 'America/Sao_Paulo';
 
-test('register, reports, income statement, payouts and export agree to the cent on the sales of a year', async () => {
+test('the register, reports, income statement, payouts and export all show the same sales for a year, to the cent', async () => {
   vi.mocked(system.showInFolder).mockResolvedValue();
   await freshDatabase();
   storeSalesYear(2018, 4000); // summer time ended in February and began in November, both at midnight

@@ -85,7 +85,7 @@ test('when staff accept a cancellation, the order’s goods are put back into th
   expect(stock()).toBe(5);
 });
 
-test('when staff accept a customer’s cancellation, the order is cancelled and iFood gets their answer', async () => {
+test('when staff accept a customer’s cancellation request, the order is cancelled and iFood gets the answer', async () => {
   ask({ action: 'CANCELLATION' });
   const announced = recordAnnouncements();
   await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action: 'accept' });
@@ -115,11 +115,14 @@ test.each([
   [{ item: { amount: { value: '500' } } }, 45],
   [{ item: [{ amount: { value: '900000' } }] }, 0],
   [{ items: [{ name: 'Sem valor' }] }, 50],
-])('after staff accept the partial cancellation %j, an order of R$ 50 then costs R$ %d', async (metadata, total) => {
-  ask({ action: 'PARTIAL_CANCELLATION', metadata });
-  await answer({ action: 'accept', payload: {} });
-  expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
-});
+])(
+  'accepting a partial cancellation lowers the order’s total by the cancelled amount: %j changes R$ 50 to R$ %d',
+  async (metadata, total) => {
+    ask({ action: 'PARTIAL_CANCELLATION', metadata });
+    await answer({ action: 'accept', payload: {} });
+    expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
+  },
+);
 
 test('when staff offer a refund instead of a cancellation, their message is stored in ZarnFood, but not sent to iFood', async () => {
   ask({ action: 'CANCELLATION' });

@@ -255,7 +255,7 @@ test('for an order partly paid online, iFood owes that part and the register get
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
-test('if iFood refuses to cancel an order, the order continues in ZarnFood, but isn’t printed again', async () => {
+test('if iFood refuses to cancel an order, the order is no longer cancelled in ZarnFood, and isn’t printed again', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   writeSetting('global_auto_print_kitchen', true);
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -320,7 +320,7 @@ test('an order that still has to be paid stays on the board after iFood has conc
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
 });
 
-test('after a restored backup, an order gets its status from iFood only if iFood has concluded or cancelled it', async () => {
+test('after a backup is restored, an order takes over its status from iFood only if iFood has concluded or cancelled it', async () => {
   const settled = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b', 'c']) knows(id, settled);
   await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
@@ -335,7 +335,7 @@ test('after a restored backup, an order gets its status from iFood only if iFood
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
-test('an order that iFood has already ended when ZarnFood receives it is stored, but neither printed nor announced', async () => {
+test('ZarnFood stores an order that is already concluded or cancelled at iFood, but neither prints nor announces it', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   const announced = recordAnnouncements();

@@ -43,7 +43,7 @@ test('pairing with iFood connects the restaurant’s store', async () => {
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
 });
 
-test('a new installation restores the pairing from the cloud', async () => {
+test('a new installation of ZarnFood restores the pairing with iFood from the cloud', async () => {
   await pair();
   await isCopied();
   for (const keepsMarks of [true, false]) {
@@ -160,7 +160,7 @@ test('an order’s status isn’t sent to iFood after staff have disconnected th
   expect(order.actions).toEqual([]);
 });
 
-test('disconnecting a store deletes its settings', async () => {
+test('disconnecting an iFood store deletes the store’s settings in ZarnFood', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { payoutPlan: '1_week' } });
   ifoodService.disconnect();
@@ -168,7 +168,7 @@ test('disconnecting a store deletes its settings', async () => {
   expect(ifoodService.getStatus().settings).toEqual({});
 });
 
-test('pairing can be tried again after a wrong code and after a server error', async () => {
+test('pairing with iFood can be tried again after a wrong code or a server error', async () => {
   const { userCode } = await ifoodService.generateUserCode();
   await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
   central.behave('/api/ifood/token', 'fail', 1);
@@ -188,7 +188,7 @@ test('if the owner has several iFood stores, staff choose which one to connect',
   await expect(pair()).resolves.toHaveProperty('merchants');
 });
 
-test('a store that staff disconnect while the central server is down isn’t restored from the server’s copy later', async () => {
+test('an iFood store that staff disconnect while the central server is down stays disconnected when the server is back', async () => {
   await pair();
   await isCopied();
   central.behave(COPY, 'fail');
@@ -202,7 +202,7 @@ test('a store that staff disconnect while the central server is down isn’t res
   expect(getIntegration()).toBeUndefined();
 });
 
-test('if iFood refuses a token before it expires, that request fails, but the next one gets a new token', async () => {
+test('if iFood refuses an access token that hasn’t expired yet, the request fails, but the next request gets a new token', async () => {
   await pair();
   there.pairing.expireAccessTokens();
   const { id: externalOrderId } = there.orders.placeOrder();
@@ -224,7 +224,7 @@ test('an expired sign-in at the central server doesn’t end the pairing with iF
   expect(await ifoodService.ensureValidToken()).toBeTruthy();
 });
 
-test('the pairing ends when the owner has withdrawn the permission at iFood', async () => {
+test('the pairing with iFood ends when the owner withdraws ZarnFood’s permission at iFood', async () => {
   await pair();
   there.pairing.revoke();
   expire();
@@ -232,7 +232,7 @@ test('the pairing ends when the owner has withdrawn the permission at iFood', as
   expect(getIntegration()).toBeUndefined();
 });
 
-test('the cloud’s copy of a pairing is ignored if the one on this computer is newer', async () => {
+test('the cloud’s copy of the pairing with iFood is ignored if this computer’s pairing is newer', async () => {
   there.pairing.tokensNameStores = false;
   await pair();
   const here = getIntegration();

@@ -105,7 +105,7 @@ describe('downloading', () => {
     });
   });
 
-  test('merging iFood’s menu into ours keeps the price, photo and category of dishes that are in both', async () => {
+  test('merging iFood’s menu into ours keeps our price, photo and category for dishes that are on both menus', async () => {
     const [offer, pizzas] = [addCategory('Promoções'), addCategory('Pizzas')];
     const picture = saveImageWithHash(Buffer.from('nossa foto'), 'products');
     const ours = add({ categoryId: offer, name: 'margherita ', price: 45, imagePath: picture });
@@ -156,7 +156,7 @@ describe('downloading', () => {
     },
   );
 
-  test('a dish’s own price for iFood stays when iFood’s menu is merged into ours, even if it equals the general price', async () => {
+  test('merging iFood’s menu into ours keeps a dish’s own price for iFood, even if it equals the general price', async () => {
     addCategory('Pizzas');
     const { id } = add({ name: 'Nhoque', price: 40, ifoodPrice: 45 });
     await catalog.syncProduct(id);
@@ -179,7 +179,7 @@ describe('downloading', () => {
     ]);
   });
 
-  test('if iFood’s menu replaces ours, dishes in both keep their recipe and sales, and ingredients stay', async () => {
+  test('replacing our menu by iFood’s keeps all ingredients, and the recipes and sales of dishes that are on both menus', async () => {
     const [pizzas, pantry] = [addCategory('Pizzas'), addCategory('Insumos')];
     addCategory('Vazia');
     const flour = add({ categoryId: pantry, name: 'Farinha', productType: 'ingredient' });
@@ -225,7 +225,7 @@ describe('downloading', () => {
   });
 });
 
-test('if two items have the same code at iFood, only one of our dishes gets it', async () => {
+test('if two items at iFood have the same code, only one of our dishes gets this code', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -252,7 +252,7 @@ test('a code that staff type for a dish in ZarnFood is sent to iFood', async () 
   expect(itemAt('Margherita').externalCode).toBe('PIZ-MAR');
 });
 
-test('a dish keeps its code in ZarnFood if staff have deleted iFood’s menu and upload ours again', async () => {
+test('uploading our menu again after iFood’s menu was deleted doesn’t change the dishes’ codes in ZarnFood', async () => {
   addCategory('Pizzas');
   const { id } = add({ externalCode: 'PIZ-MAR' });
   await catalog.syncLocalToIfood();
@@ -422,7 +422,7 @@ describe('single products', () => {
     expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
   });
 
-  test('a dish whose text is too long for iFood still goes off and on sale there', async () => {
+  test('a dish can be taken off sale and put back on sale at iFood, even if its description is too long for iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     menuService.updateProduct({ id, description: 'a'.repeat(501) });
@@ -507,7 +507,7 @@ describe('single products', () => {
     expect([names(peer.catalog.items), reads]).toEqual([['Alho', 'Atum', 'Bacon'], 1]);
   });
 
-  test('a dish is sent again as the same item if iFood’s answer got lost', async () => {
+  test('if iFood’s response to a new dish is lost, sending the dish again doesn’t create a second item', async () => {
     const { id } = add();
     const send = globalThis.fetch;
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
@@ -554,7 +554,7 @@ describe('single products', () => {
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
   });
 
-  test('a price that changes while the photos are being uploaded reaches iFood with the dish', async () => {
+  test('if a dish’s price changes while its photo is being uploaded, iFood gets the new price', async () => {
     const { id } = add({ imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     peer.behave(`${CATALOGUE}/image/upload`, { slow: 200 });
     const publishing = catalog.syncProduct(id);
@@ -662,7 +662,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish that staff take off sale goes off sale at iFood at once, and is sent again after all other changes', async () => {
+  test('taking a dish off sale reaches iFood at once, and the dish moves to the end of the queue of changes for iFood', async () => {
     itemAt('Margherita').externalCode = 'PIZ-MAR';
     expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
     expect(states().Margherita).toBe('UNAVAILABLE');
@@ -714,7 +714,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish is queued to be sent again if it gets the code of a dish that iFood is just taking off sale', async () => {
+  test('if a dish gets another dish’s code while iFood is taking that code off sale, the dish is queued to be sent again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -762,7 +762,7 @@ test('three new dishes that are sent at once create their category at iFood only
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('switching a category on again queues the dishes that an upload left out while it was off', async () => {
+test('switching a category on again queues its dishes for iFood if an upload has left them out', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });

@@ -58,7 +58,7 @@ test('a photo is sent in both fields that iFood may read, `image` and `imagePath
   );
 });
 
-test('a dish gets a new item id if its stored one is also the id of one of its options', () => {
+test('a dish gets a new item id if one of its options has the same id', () => {
   const { id } = add([{ name: 'Mel' }]);
   const [option] = payloadOf(id).options;
   db.update(products)
