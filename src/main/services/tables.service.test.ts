@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('a payment can use the discounts of all orders on the bill, not only the discount of the paid order', () => {
+  test('a payment for one order can use the discounts of all orders on the table’s bill', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -230,7 +230,7 @@ describe('a bill', () => {
     expect(tableFive().totalAmount).toBe(30);
   });
 
-  test('closing a bill puts the service fee and the discount on the newest order, and any excess discount on the older one', () => {
+  test('a bill’s service fee and discount are stored with its newest order, and any excess discount with the older one', () => {
     const [older, newer] = [order([pizza]), order([{ ...juice, quantity: 1 }])];
     const closing = { tableNumber: 5, paymentMethod: 'debit', discount: 15, serviceFee: 4 };
     expect(tablesService.closeBill(closing)).toEqual({ totalPaid: 34, orderCount: 2 });
@@ -240,7 +240,7 @@ describe('a bill', () => {
     expect(tablesService.closeBill({ ...closing, discount: 1000 }).totalPaid).toBe(0);
   });
 
-  test('a bill split among three guests with different payment methods is paid to the cent', () => {
+  test('when three guests split a bill of R$ 10.00, their payments add up to exactly R$ 10.00', () => {
     order([{ ...juice, quantity: 1 }]);
     const split = { tableNumber: 5, splitCount: 3, payments: [{ method: 'cash' }, { method: 'pix' }] };
     expect(tablesService.splitBill(split)).toEqual({ grandTotal: 10, splitAmount: 3.33, splitCount: 3 });

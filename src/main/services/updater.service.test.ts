@@ -59,7 +59,7 @@ test.each([
   expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
 });
 
-test('a second download is refused while one is running', async () => {
+test('a second download of an update is refused while the first one is running', async () => {
   const updater = updaterWith(installer());
   const first = updater.download(() => {});
   expect(await updater.download(() => {})).toEqual({ success: false, error: 'O download já está em andamento.' });
@@ -67,7 +67,7 @@ test('a second download is refused while one is running', async () => {
   expect(readFileSync(INSTALLER_FILE, 'utf8')).toBe('installer');
 });
 
-test('a download reports its progress only if the server sends the file’s size', async () => {
+test('the download of an update reports its progress only if the server sends the file’s size', async () => {
   const progress: number[] = [];
   await updaterWith(installer(9)).download((percent) => progress.push(percent));
   expect(progress).toEqual([100]);
@@ -82,7 +82,7 @@ test.each<[string, Answer, number?]>([
   ['fewer bytes than announced', installer(100)],
   ['an empty file', () => new Response('')],
   ['a connection that falls silent', (request) => fetch(silentServer, request), 100],
-])('a failed download leaves no file and can be repeated: %s', async (_what, answer, longestSilenceMs) => {
+])('a failed download of an update leaves no file and can be repeated: %s', async (_what, answer, longestSilenceMs) => {
   const updater = updaterWith(answer, { longestSilenceMs });
   const failure = { success: false, error: 'Falha no download da atualização.' };
   expect(await updater.download(() => {})).toEqual(failure);
@@ -90,7 +90,7 @@ test.each<[string, Answer, number?]>([
   expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
 });
 
-test('ZarnFood opens only a downloaded installer with a valid signature, and then closes itself', async () => {
+test('ZarnFood starts an update’s installer only if its signature is valid, and then closes itself', async () => {
   const updater = updaterWith(installer());
   expect(await updater.install(INSTALLER_FILE)).toMatchObject({
     error: 'Arquivo do instalador não encontrado no temp.',

@@ -97,7 +97,7 @@ test('a waiter can mark an order as served only once', async () => {
   });
 });
 
-test('when a waiter requests a table’s bill, the register is told the table and the waiter', async () => {
+test('when a waiter requests a bill, the register gets the table’s number and the waiter’s name', async () => {
   await ask('POST', '/orders', icedJuice);
   const announced = recordAnnouncements();
   await ask('POST', '/tables/5/bill-request');
@@ -126,7 +126,7 @@ test('if a phone sends the payment of a bill again because the answer was lost, 
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedCash: 23 });
 });
 
-test('a paid table needs cleaning until a waiter releases it', async () => {
+test('a table whose bill is paid has the status "cleaning" until a waiter releases it', async () => {
   await ask('POST', '/orders', icedJuice);
   await ask('POST', '/tables/5/close-bill', { paymentMethod: 'cash' });
   const announced = recordAnnouncements();
@@ -168,11 +168,14 @@ test.each([
   ['a sign-in without a PIN', 'POST /auth', 400, 'PIN obrigatório', {}],
   ['a sign-in with a wrong PIN', 'POST /auth', 401, 'PIN inválido', { pin: '1' }],
   ['a body of 600 KB', 'POST /orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
-])('a wrong request is refused: %s (%s) gets the status %d', async (_case, call, status, error, body) => {
-  const [method, path] = call.split(' ') as [string, string];
-  const answer = await ask(method, path, body);
-  expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
-});
+])(
+  'ZarnFood’s server refuses invalid requests: %s (%s) gets the status %d',
+  async (_case, call, status, error, body) => {
+    const [method, path] = call.split(' ') as [string, string];
+    const answer = await ask(method, path, body);
+    expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
+  },
+);
 
 test('waiters can add a customer from their phones, but not a second one with the same phone number', async () => {
   const ana = { name: 'Ana', phone: '11987654321', address: 'Rua das Flores, 1' };
@@ -231,7 +234,7 @@ test('a browser may send only the requests that its user’s role permits', asyn
   expect(JSON.stringify(members)).not.toContain('pin');
 });
 
-test('a browser can’t stop the server, even if a manager is signed in', async () => {
+test('ZarnFood’s server can’t be stopped from a browser, not even by a manager', async () => {
   db.update(waiters).set({ role: 'admin' }).run();
   expect(await ask('POST', '/kitchen-ipc', { channel: 'network:stop', args: [] })).toMatchObject({
     status: 403,
@@ -252,7 +255,7 @@ test('a browser gets a new token before its session expires', async () => {
   expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
-test('orders and returns that are entered in a browser are stored under the signed-in user, not under the name in the request', async () => {
+test('an order or return that is entered in a browser is stored under the signed-in user', async () => {
   const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
   const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
   expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });
@@ -262,7 +265,7 @@ test('orders and returns that are entered in a browser are stored under the sign
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('an order for a table whose guests have moved isn’t stored, but answered with the number of their new table', async () => {
+test('if guests have moved to another table, an order for their old table is refused with the new table’s number', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -297,7 +300,7 @@ test.each([
   ['a page that another program serves on the phone', 403, { Origin: 'http://localhost:8080' }],
   ['ZarnFood’s own page', 200, { Origin: 'own' }],
 ])(
-  'ZarnFood’s server gets a request from %s and answers with the status %d',
+  'other websites can’t use ZarnFood’s server: a request from %s gets the status %d',
   async (_page, status, headers: Record<string, string>) => {
     if (headers.Origin === 'own') headers.Origin = address();
     const call = httpRequest(`${address()}/status`, { headers }).end();
@@ -309,7 +312,7 @@ test.each([
 );
 
 test.each(['http://localhost', 'https://localhost', 'capacitor://localhost'])(
-  'a phone app with the origin %s may send requests',
+  'the waiters’ phone app may send requests to ZarnFood’s server from the origin %s',
   async (origin) => {
     const call = (method: string, path: string, headers = {}) =>
       fetch(`${address()}${path}`, { method, headers: { Origin: origin, ...headers } });

@@ -174,7 +174,7 @@ describe('messages from customers', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
-  test('a message that the customer deletes is blanked together with its correction, and neither is answered', async () => {
+  test('when a customer deletes a corrected message, both versions are removed and neither is answered', async () => {
     restaurant.addProduct();
     await greet();
     central.requests.length = 0;
@@ -192,7 +192,7 @@ describe('messages from customers', () => {
     expect(chat().unreadCount).toBe(4);
   });
 
-  test('a customer who deletes a message that has become an order is still told that it was placed', async () => {
+  test('a customer who deletes the message with their order is still told that the order was placed', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.behave('/messages', 'fail', 1);
@@ -205,7 +205,7 @@ describe('messages from customers', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('a photo that the customer deletes while ZarnFood processes it is stored as deleted, and staff get no notification', async () => {
+  test('a photo that the customer deletes at once becomes a deleted message, and staff get no notification', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -237,7 +237,7 @@ describe('messages from customers', () => {
     expect(existsSync(join(userDataFolder, photo.mediaPath!))).toBe(true);
   });
 
-  test('staff are called if a customer’s voice note can’t be downloaded', async () => {
+  test('a chat is handed to staff if the customer’s voice note can’t be downloaded', async () => {
     await greet();
     whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // the stand-in for WhatsApp has no content for this file
     await vi.waitFor(() => expect(chat().status).toBe('transferred'), 5000);
@@ -251,7 +251,7 @@ describe('messages from customers', () => {
     expect(db.select().from(conversations).all()).toHaveLength(1);
   });
 
-  test('staff are called to a customer who wants their data deleted', async () => {
+  test('a chat is handed to staff if the customer wants their data deleted', async () => {
     const announced = recordAnnouncements();
     whatsapp.write(phone, { text: 'Excluir meus dados' });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -261,7 +261,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('the chat of a customer who wants their data deleted stays with the staff when the customer writes again', async () => {
+  test('after a customer has asked for their data to be deleted, their chat stays with staff', async () => {
     await greet();
     whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
     whatsapp.write(phone, { text: 'Obrigada' });
@@ -269,14 +269,14 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('transferred');
   });
 
-  test('after staff were called to a message that came hours late, the AI attendant answers the customer’s next message', async () => {
+  test('a message that arrives hours late is handed to staff, but the AI attendant answers the customer’s next message', async () => {
     await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
     expect(await say('Oi?')).toBe('Olá! O que você gostaria de pedir?');
   });
 
-  test('after staff have answered a message that came hours late, the chat stays with them', async () => {
+  test('if staff answer a message that arrived hours late, the chat stays with them', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'E sábado?', writtenAt: Date.parse(hoursAgo(4)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -311,7 +311,7 @@ describe('messages from customers', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
-  test('the AI attendant doesn’t place an order that was written while it was off, even if the message arrives when it is on again', async () => {
+  test('the AI attendant doesn’t place an order that the customer confirmed while the attendant was off', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -348,7 +348,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('staff are called to a message that was written before a backup was restored, and the chat stays with them', async () => {
+  test('if a customer wrote before a backup was restored, the chat is handed to staff and stays with them', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -563,7 +563,7 @@ describe('orders of the attendant', () => {
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
-  test('dishes that a customer orders on the next day become a new order, even if the last order was never marked as delivered', async () => {
+  test('a customer’s order on the next day is a new order, even if the last one was never marked as delivered', async () => {
     const { id: productId } = restaurant.addProduct();
     const id = await greet();
     place({ items: [{ productId }] });
@@ -794,7 +794,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(60);
   });
 
-  test('the web menu’s delivery fees and its switch for pickups don’t apply to orders on WhatsApp', async () => {
+  test('the web menu’s settings for delivery fees and pickups don’t apply to orders on WhatsApp', async () => {
     restaurantService.update({ deliveryFee: 7, minOrderValue: 500 });
     writeSetting('digital_menu_delivery_config', { mode: 'fixed', freeAboveOrder: 50, pickupEnabled: false });
     const { id: productId } = restaurant.addProduct();
@@ -850,7 +850,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('an order that was written while the AI attendant was off is left to the staff, whether they have read it or not', async () => {
+  test('an order that a customer writes while the AI attendant is off is left to the staff', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -889,7 +889,7 @@ describe('staff and the attendant', () => {
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
-  test('staff are called each time the AI attendant has sent dozens of answers to another robot', async () => {
+  test('if the AI attendant and another robot keep answering each other, the chat is handed to staff', async () => {
     const id = await greet();
     for (const _time of ['first', 'second']) {
       const before = heard().length;
@@ -915,13 +915,13 @@ describe('staff and the attendant', () => {
     conversationService.markAsRead(id);
   }
 
-  test('staff are called to a chat that the AI attendant hasn’t answered for hours, even if they have read it', async () => {
+  test('a chat that the AI attendant hasn’t answered for hours is handed to staff, even if they have read it', async () => {
     await readUnansweredChat();
     await checkInactivity();
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
   });
 
-  test('staff aren’t called to an unanswered chat that they had read before they switched the AI attendant off', async () => {
+  test('an unanswered chat isn’t handed to staff if they have read it and then switched the AI attendant off', async () => {
     await readUnansweredChat();
     restaurantService.update({ aiEnabled: false });
     await checkInactivity();
@@ -947,7 +947,7 @@ describe('staff and the attendant', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'if staff switch the AI attendant off while it %s, the chat stays with them even once it is on again',
+    'if the AI attendant is switched off while it %s, the chat stays with staff after it is switched on again',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -969,7 +969,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if staff switch the AI attendant off while its answer is being sent, the attendant continues the chat when it is switched on again', async () => {
+  test('if the AI attendant is switched off while it sends an answer, it continues the chat when it is on again', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.requests.length = 0;
@@ -1024,7 +1024,7 @@ describe('staff and the attendant', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
-  test('staff aren’t called to a customer’s old messages after they have given the chat back to the AI attendant', async () => {
+  test('an idle chat that staff have given back to the AI attendant is closed, not handed to staff again', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
@@ -1041,7 +1041,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('if staff have read a chat and forget to give it back, the customer’s message on the next day begins a new chat', async () => {
+  test('a customer’s message on the next day begins a new chat with the AI attendant if staff have read the old chat', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1062,7 +1062,7 @@ describe('staff and the attendant', () => {
     ['they write in the closed chat', false],
     ['they open the chat again before they write', true],
   ])(
-    'if staff write to a customer after their chat was closed, the customer’s answer goes to the staff: %s',
+    'if staff write to a customer whose chat was closed, the customer’s answer goes to the staff: %s',
     async (_case, isReopened) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
@@ -1076,7 +1076,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if a customer answers the staff’s question after the chat was closed, the AI attendant replies without greeting them again', async () => {
+  test('a customer who answers the staff’s question after the chat was closed isn’t greeted again by the AI attendant', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -1110,7 +1110,7 @@ describe('staff and the attendant', () => {
     expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
   });
 
-  test('a customer who asks for the menu counts as unanswered until a photo of it was sent', async () => {
+  test('a customer’s request for the menu counts as unanswered until a photo of the menu is sent', async () => {
     const conversationId = await greet();
     conversationService.transferToHuman(conversationId);
     whatsapp.write(phone, { text: 'Tem cardápio?' });
@@ -1126,7 +1126,7 @@ describe('staff and the attendant', () => {
     expect(isAwaited()).toBe(false);
   });
 
-  test('a double click on "send" sends the message once', async () => {
+  test('a double click on "send" sends a chat message only once', async () => {
     const conversationId = await greet();
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
     await Promise.all([send(), send()]);
@@ -1134,7 +1134,7 @@ describe('staff and the attendant', () => {
     expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
   });
 
-  test('staff are called if the request to the AI model fails', async () => {
+  test('a chat is handed to staff if the request to the AI model fails', async () => {
     await greet();
     central.behave('/api/ai/chat', { status: 401, body: { error: 'Sessão expirada' } }, 1);
     whatsapp.write(phone, { text: 'Oi?' });
@@ -1193,7 +1193,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('starting a chat with a known phone number opens the customer’s last chat, whatever form the number is typed in', async () => {
+  test('starting a chat with a known customer’s phone number opens the customer’s last chat', async () => {
     const id = await greet();
     conversationService.resolve(id);
     const national = `(11) ${phone.slice(4, 9)}-${phone.slice(9)}`;
@@ -1216,7 +1216,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('if WhatsApp ends the pairing, ZarnFood remembers that until a phone is paired again or staff disconnect WhatsApp', async () => {
+test('ZarnFood remembers that WhatsApp has ended the pairing until staff pair a phone again or disconnect WhatsApp', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();
@@ -1241,7 +1241,7 @@ test('if WhatsApp ends the pairing, ZarnFood remembers that until a phone is pai
 });
 
 // This must be the last test: after the clock was changed, the AI attendant may take later messages for old ones.
-test('changing the computer’s clock closes no chat, stops no answer and doesn’t mix up the messages', async () => {
+test('chats stay open, get answers and keep their messages in order when the computer’s clock is changed', async () => {
   const conversationId = await greet();
   const writtenAt = Date.now();
   vi.useFakeTimers({ toFake: ['Date'], now: writtenAt + 3 * 60 * 60_000 });

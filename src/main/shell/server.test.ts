@@ -58,7 +58,7 @@ beforeAll(async () => {
 const invoke = (page: Page, ...call: unknown[]) =>
   page.evaluate(`desktop.invoke(...${JSON.stringify(call)}).catch((error) => error.message)`);
 
-test('a page gets answers and errors from the back end, also after a reload', async () => {
+test('a page of the program receives the back end’s answers and errors, even after the page is reloaded', async () => {
   const page = await openPage(shell.url);
   expect(page.url()).not.toContain(shell.key);
   for (const visit of ['first', 'reloaded']) {
@@ -83,7 +83,7 @@ test('after an internal error in the back end, the page gets only a general erro
   expect(await failureOf('test:breaks')).toEqual([expect.stringContaining('Algo deu errado'), null]);
 });
 
-test('if the preferred port is taken or invalid, the server listens on a free one', async () => {
+test('the program’s server listens on a free port if its preferred port is taken or invalid', async () => {
   for (const preferredPort of [shell.port, 70_000]) {
     const { port } = await startShellServer({ preferredPort, onActivate: () => {} });
     expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
@@ -91,7 +91,7 @@ test('if the preferred port is taken or invalid, the server listens on a free on
   }
 });
 
-test('when the connection drops, waiting requests fail and the page reconnects by itself', async () => {
+test('if a page loses its connection to the back end, its waiting requests fail and it reconnects', async () => {
   const page = await openPage('about:blank');
   await page.evaluateOnNewDocument(`
     const sockets = [];
@@ -118,7 +118,7 @@ test('an event is sent to every open page', async () => {
   }
 });
 
-test('a page’s callback for an event no longer runs after it was unsubscribed', async () => {
+test('after a page unsubscribes from an event, its callback is no longer called', async () => {
   const page = await openPage(shell.url);
   await invoke(page, 'test:nothing'); // waits until the page is connected
   await page.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
@@ -179,7 +179,7 @@ test.each([
   ['for another host name', { host: 'evil.example' }, 403], // DNS rebinding: the name resolves to this computer
   ['with the key and from our own page', {}, 101],
 ])(
-  'the server accepts a WebSocket only with its key, its host name and from its own page: %s',
+  'only the program’s own page with the right key can open a WebSocket to the server: %s',
   async (_case, { key, origin, host }: { key?: string; origin?: string; host?: string }, status) => {
     const admitted = status === 101 || origin || host;
     const address = `127.0.0.1:${shell.port}`;

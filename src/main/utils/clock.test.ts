@@ -31,7 +31,7 @@ test.each([
   passedSince(0);
 });
 
-test('after the clock was put back twice, a date from ten minutes ago is measured as ten minutes old', () => {
+test('the age of a date is measured correctly after the computer’s clock was put back twice', () => {
   putClock(-55 * MINUTE);
   vi.advanceTimersByTime(MINUTE);
   passedSince(0);
@@ -45,7 +45,7 @@ test('after the clock was put back twice, a date from ten minutes ago is measure
   passedSince(0);
 });
 
-test('the time left until a server’s deadline is right even if the clocks of the server and this computer are wrong', () => {
+test('the time left until a server’s deadline is right even if the server’s or this computer’s clock is wrong', () => {
   const clock = new PartnerClock();
   clock.set(new Date(Date.now() + HOUR).toUTCString());
   clock.set(null);

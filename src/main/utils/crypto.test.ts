@@ -30,7 +30,7 @@ test('a secret that was encrypted while the machine id was unreadable can still 
   expect(computer(() => 'balcão').decrypt(cipher.encrypt('outro'))).toBe('outro');
 });
 
-test("another computer, or one with another salt, can't decrypt a secret: the result is always empty", () => {
+test('decrypting a secret on another computer or with another salt gives an empty text', () => {
   const here = computer(() => 'balcão');
   const elsewhere = computer(() => 'escritório');
   const otherSalt = computer(() => 'balcão', 'pimenta');

@@ -15,7 +15,7 @@ async function call(answer: () => Response, request?: LoggedRequest) {
   return { response, entries: lines.map((line) => JSON.parse(line) as Record<string, unknown>) };
 }
 
-test('request and response are logged without secrets, and the caller can still read the response', async () => {
+test('an HTTP request and its response are logged without secrets, and the caller can still read the response', async () => {
   const { response, entries } = await call(() => Response.json({ id: 5, accessToken: 'abc' }));
   expect(entries.map(({ type, msg }) => [type, msg])).toEqual([
     ['HTTP_REQUEST', `HTTP GET ${URL}`],
@@ -25,14 +25,14 @@ test('request and response are logged without secrets, and the caller can still 
   expect(await (response as Response).json()).toEqual({ id: 5, accessToken: 'abc' });
 });
 
-test('with the option `silent`, a request is logged only if it fails', async () => {
+test('with the option `silent`, an HTTP request is logged only if it fails', async () => {
   const quiet = await call(() => new Response(null, { status: 204 }), { silent: true });
   expect(quiet.entries).toEqual([]);
   const refused = await call(() => new Response(null, { status: 401 }), { silent: true });
   expect(refused.entries).toMatchObject([{ type: 'HTTP_RESPONSE', status: 401 }]);
 });
 
-test('a request without a response is logged with the cause, and throws the original error', async () => {
+test('if an HTTP request gets no response, the cause is logged and the original error is thrown', async () => {
   const failure = new TypeError('fetch failed', { cause: new Error('ECONNREFUSED') });
   const { response, entries } = await call(() => {
     throw failure;

@@ -35,7 +35,7 @@ test('a picture reference that is already relative stays unchanged', () => {
   expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
 });
 
-test('the reference to a file outside the picture folders leads to no file', () => {
+test('a file outside the picture folders can’t be used as a picture', () => {
   expect(resolvePhysicalPath(toRelativeMediaUri('/etc/hosts'))).toBe('');
 });
 

@@ -49,7 +49,7 @@ test('an error report names the user’s last action before the error', async ()
   expect(sent[0]!.action).toBe('Fechou a conta');
 });
 
-test('reporting an error never rejects, even if the back end can’t be reached', async () => {
+test('an error report that can’t reach the back end causes no further error', async () => {
   vi.stubGlobal('window', { desktop: { invoke: () => Promise.reject(new Error('sem conexão')) } });
   vi.spyOn(console, 'warn').mockReturnValue();
   await expect(tracker.report({})).resolves.toBeUndefined();

@@ -8,7 +8,7 @@ test.each([
   ['invalid JSON', 'seg a sex'],
   ['null', 'null'],
   ['undefined', undefined],
-])('stored opening hours that are %s give all seven days the default hours', (_case, stored) => {
+])('all seven days get the default opening hours if the stored opening hours are %s', (_case, stored) => {
   const week = readWeek(stored);
   expect(Object.keys(week)).toEqual([...WEEKDAYS]);
   expect(Object.values(week)).toEqual(WEEKDAYS.map(() => DEFAULT_DAY));

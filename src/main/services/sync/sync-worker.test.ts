@@ -697,10 +697,10 @@ test('new dishes are matched with the same ones at iFood, without fetching iFood
 });
 
 test.each([
-  ['99Food’s menu was downloaded', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
-  ['our menu was uploaded', () => ninefoodService.catalog.syncLocalToNinefood(), []],
+  ['download it', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
+  ['upload ZarnFood’s menu', () => ninefoodService.catalog.syncLocalToNinefood(), []],
 ])(
-  'if a newly paired 99Food store has dishes that ZarnFood lacks, its menu stays as it is until %s',
+  'if 99Food’s menu has dishes that ZarnFood lacks, pairing leaves that menu unchanged until staff %s',
   async (_how, press, kept) => {
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
     enqueueMenuMatch('ifood');
@@ -737,9 +737,9 @@ test.each([
 );
 
 test.each([
-  ['without a download', async () => {}],
-  ['after each download of its menu', () => ifoodService.catalog.downloadCatalogFromIfood()],
-])('after a pairing, each new price of a dish and of its options reaches iFood %s', async (_how, merge) => {
+  ['without a download of iFood’s menu', async () => {}],
+  ['even after each download of iFood’s menu', () => ifoodService.catalog.downloadCatalogFromIfood()],
+])('new prices of a dish and its options are sent to iFood after the pairing: %s', async (_how, merge) => {
   ifood.remove();
   ifoodPeer.catalog.fillWithSample();
   const [border] = ifoodPeer.catalog.items[0]!.optionGroups;
@@ -765,9 +765,9 @@ test.each([
 });
 
 test.each([
-  ['our menu', true],
-  ['its own menu', false], // it was downloaded, but ours was never uploaded
-])('downloading one marketplace’s menu changes no price at the other (99Food has %s)', async (_menu, isOurs) => {
+  ['99Food has the menu from ZarnFood', true],
+  ['99Food has its own menu', false], // it was downloaded, but ours was never uploaded
+])('downloading the menu of iFood or 99Food changes no prices at either marketplace: %s', async (_menu, isOurs) => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5, ninefoodPrice: 7 }] };
@@ -798,15 +798,15 @@ test.each([
 });
 
 test.each([
-  ['and merged from 99Food', () => ninefoodService.catalog.downloadCatalogFromNinefood(), 'Suco de Laranja'],
+  ['99Food’s menu is merged with ours', () => ninefoodService.catalog.downloadCatalogFromNinefood(), 'Suco de Laranja'],
   [
-    'from 99Food in place of ours',
+    '99Food’s menu replaces ours',
     () => ninefoodService.catalog.downloadCatalogFromNinefood({ wipeLocal: true }),
     'Suco de Laranja',
   ],
-  ['from a file', async () => menuService.importCatalog(menuService.exportCatalog()), 'Calabresa'],
+  ['the menu comes from a file', async () => menuService.importCatalog(menuService.exportCatalog()), 'Calabresa'],
 ])(
-  'a menu imported %s is sent to the web menu, while marketplaces only get the dishes that are edited later',
+  'an imported menu is sent to the web menu, but marketplaces only get dishes that staff edit later: %s',
   async (_how, bring, name) => {
     ifoodPeer.catalog.fillWithSample();
     add('Calabresa', 49.9);
@@ -829,7 +829,7 @@ test.each([
   },
 );
 
-test('a category that is switched off or on at iFood is switched in the same way at 99Food after a download of iFood’s menu', async () => {
+test('after iFood’s menu is downloaded, each category is on or off at 99Food as it is at iFood', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -845,7 +845,7 @@ test('a category that is switched off or on at iFood is switched in the same way
   }
 });
 
-test('a category that staff have just switched off stays off when a download brings iFood’s menu with the old status', async () => {
+test('downloading iFood’s menu doesn’t switch a category on again that staff have just switched off', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
@@ -857,7 +857,7 @@ test('a category that staff have just switched off stays off when a download bri
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('pairing changes a dish on iFood’s menu only if our menu marks it as sold out or has an iFood price for it', async () => {
+test('pairing with iFood changes only dishes that are sold out or have an iFood price in ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -906,26 +906,29 @@ describe('a dish that was created at iFood before the store was paired', () => {
     ['its category’s switch', off, () => catalog.updateCategoryStatus({ categoryId: 1, active: false })],
     ['its category’s dialog', {}, () => menuService.updateCategory({ id: 1, active: false })],
     ['a field that iFood doesn’t show', {}, () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 })],
-  ])('after a change through %s, the dish at iFood has only these changes: %j', async (_how, news, change) => {
-    // If the change puts the dish on sale or off sale, the dish starts with the opposite status at iFood.
-    const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
-    const expected = { ...structuredClone(before), ...news };
-    await change();
-    for (const _pass of [1, 2]) await after(5);
-    expect(ifoodPeer.catalog.items[0]).toEqual(expected);
-    expect(queued().filter(({ platform }) => platform === 'ifood')).toEqual([]);
-  });
+  ])(
+    'changing a dish in ZarnFood through %s changes only these fields of the dish at iFood: %j',
+    async (_how, news, change) => {
+      // If the change puts the dish on sale or off sale, the dish starts with the opposite status at iFood.
+      const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
+      const expected = { ...structuredClone(before), ...news };
+      await change();
+      for (const _pass of [1, 2]) await after(5);
+      expect(ifoodPeer.catalog.items[0]).toEqual(expected);
+      expect(queued().filter(({ platform }) => platform === 'ifood')).toEqual([]);
+    },
+  );
 
   test.each<[string, () => unknown, object]>([
     [
-      'its name',
+      'a dish’s name',
       () => menuService.updateProduct({ id, name: 'Da casa' }),
       { name: 'Da casa', description: 'Molho, muçarela e manjericão' },
     ],
-    ['its category', () => menuService.updateProduct({ id, categoryId: 2 }), { index: 0 }],
-    ['its place', () => menuService.reorderProducts([{ id, sortOrder: 7 }]), { index: 7 }],
+    ['a dish’s category', () => menuService.updateProduct({ id, categoryId: 2 }), { index: 0 }],
+    ['a dish’s place on the menu', () => menuService.reorderProducts([{ id, sortOrder: 7 }]), { index: 7 }],
     [
-      'its options',
+      'a dish’s options',
       () =>
         menuService.updateProduct({ id, extraGroups: [{ name: 'Borda', items: [{ name: 'Sem borda', price: 1 }] }] }),
       {
@@ -941,7 +944,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
         ],
       },
     ],
-  ])('a dish keeps its offer, pause, photo and options at iFood when %s changes', async (_what, change, news) => {
+  ])('changing %s in ZarnFood leaves the rest of the dish at iFood unchanged', async (_what, change, news) => {
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     const [item] = ifoodPeer.catalog.items;
     item!.index = 5;
@@ -1014,7 +1017,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(queued()).toMatchObject([{ lastError: expect.stringContaining('opção esgotada de Margherita') }]);
   });
 
-  test('a dish is off sale at iFood while its category in ZarnFood is switched off, even if iFood lists it in another category', async () => {
+  test('a dish is off sale at iFood while its category is switched off in ZarnFood', async () => {
     ifoodPeer.catalog.categories[0]!.name = 'Promoções';
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     await after(0);
@@ -1033,7 +1036,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.categories[0]!.status).toBe('AVAILABLE');
   });
 
-  test('a sold-out dish goes off sale at iFood at once, even if it was also moved and iFood’s menu can’t be read', async () => {
+  test('a sold-out dish goes off sale at iFood at once, even if iFood’s menu can’t be read', async () => {
     await after(0);
     ifoodPeer.behave(`${CATALOGUE}/catalogs/*`, 'fail');
     menuService.reorderProducts([{ id, sortOrder: 7 }]);
@@ -1043,7 +1046,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('sorting the menu doesn’t add a dish to iFood that was never there', async () => {
+  test('sorting the menu in ZarnFood adds no dishes to iFood’s menu', async () => {
     await after(0);
     const onlyHere = add('Couvert');
     db.delete(menuSyncQueue).run(); // as if the dish was imported, which doesn't send it to iFood
@@ -1052,7 +1055,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
   });
 
-  test('an option that exists only at iFood stays when its group is edited in ZarnFood, and is deleted only with the group', async () => {
+  test('editing an option group in ZarnFood keeps options that exist only at iFood, but deleting the group deletes them', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Cheddar', price: 7 }];
     const extraGroups = [{ name: 'BORDA', minSelections: 1, maxSelections: 3, items }];
     menuService.updateProduct({ id, extraGroups });
@@ -1085,7 +1088,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   });
 });
 
-test('if two of our dishes have the name of one dish at iFood, the new one isn’t sent until it is renamed', async () => {
+test('if two dishes in ZarnFood match one dish at iFood, the newer one is sent only after it is renamed', async () => {
   const id = add('Calabresa');
   await after(5);
   const twin = add('Calabresa');

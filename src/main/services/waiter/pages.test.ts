@@ -29,11 +29,14 @@ test.each([
   ['/comanda/..%2Fsecret.txt', 404, '404 Not Found', 'text/plain'],
   ['/comanda//../secret.txt', 404, '404 Not Found', 'text/plain'],
   ['/comanda/assets', 200, 'page of zarncomanda', 'text/html'],
-])('each web app gets only files of its own build: %s is answered with %i, "%s"', async (path, status, text, type) => {
-  const response = await pages(builds).request(path);
-  expect([response.status, await response.text()]).toEqual([status, text]);
-  expect(response.headers.get('Content-Type')).toContain(type);
-});
+])(
+  'the server sends only files that belong to the requested web app: %s gets the status %i and "%s"',
+  async (path, status, text, type) => {
+    const response = await pages(builds).request(path);
+    expect([response.status, await response.text()]).toEqual([status, text]);
+    expect(response.headers.get('Content-Type')).toContain(type);
+  },
+);
 
 test.each([
   ['/', '/comanda/'],

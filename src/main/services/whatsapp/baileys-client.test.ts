@@ -16,7 +16,7 @@ import { readBytes } from './media';
 // The library fetches the current version of WhatsApp Web from the internet, which tests must not reach.
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
 
-test('if the server closes the connection of the WhatsApp library, the connection is reported as lost', async () => {
+test('if WhatsApp’s server closes the connection, the connection is reported as lost', async () => {
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
   server.on('connection', (socket) => socket.on('message', () => socket.close()));

@@ -37,7 +37,7 @@ afterEach(() => vi.useRealTimers());
 
 const latest = () => begun.at(-1)!.listener;
 
-test('a lost connection to WhatsApp is opened again at once; if that fails, the waits between attempts grow up to a minute', async () => {
+test('ZarnFood reconnects to WhatsApp at once, and waits longer after each failed attempt, up to a minute', async () => {
   await Promise.all([service.initialize(), service.initialize()]);
   expect(begun).toHaveLength(1);
   latest().onOpen();
@@ -64,7 +64,7 @@ test('opening the pairing screen connects WhatsApp at once, without waiting for 
   expect(begun).toHaveLength(3);
 });
 
-test('after the phone has ended the pairing, a new QR code is only created when the pairing screen is opened', async () => {
+test('if the phone ends the WhatsApp pairing, a new QR code is created only when staff open the pairing screen', async () => {
   await service.initialize();
   latest().onClose('logged-out');
   await vi.advanceTimersByTimeAsync(600_000);

@@ -45,7 +45,7 @@ const lineWithExtras = {
   extras: [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }],
 } as ShownLine;
 
-test('the price of a line includes the extras of each unit', () => {
+test('the price of an ordered dish includes the extras of each unit', () => {
   expect(lineAmount(lineWithExtras, 'counter')).toBe(90);
 });
 
@@ -97,7 +97,7 @@ test('the bill of a counter order is based on its subtotal, not on its total', (
   expect(billOf(order).totalAmount).toBe(50);
 });
 
-test("the lines of a bill include their extras once, also if a marketplace's amounts already contain them", () => {
+test('the price of a dish on a bill includes its extras only once, even if a marketplace has already added them', () => {
   const line = { unitPrice: 20, quantity: 2, paidQuantity: 0, cancelledQuantity: 0, subtotal: 40 };
   const items = [{ ...line, extras: [{ extraPrice: 5, quantity: 1 }] }] as ShownLine[];
   const amountsFrom = (source: string) =>

@@ -8,6 +8,9 @@ test.each([
   ['clicking on a selected trait deselects it', FIVE, 'direto', ['formal', 'mentor', 'discreto', 'pratico']],
   ['a sixth trait replaces its opposite', FIVE, 'casual', ['direto', 'mentor', 'discreto', 'pratico', 'casual']],
   ['a sixth trait without a selected opposite is refused', FIVE, 'calmo', undefined],
-])('the AI attendant has at most five traits, and no two opposites: %s', (_what, chosen, pressed, expected) => {
-  expect(toggleTrait(chosen, pressed)).toEqual(expected);
-});
+])(
+  'the AI attendant can have at most five personality traits, and no two opposite ones: %s',
+  (_what, chosen, pressed, expected) => {
+    expect(toggleTrait(chosen, pressed)).toEqual(expected);
+  },
+);

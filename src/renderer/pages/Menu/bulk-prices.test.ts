@@ -24,7 +24,7 @@ test.each([
 
 const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
 
-test('if new prices are calculated from iFood’s price and a product has none, its counter price is used', () => {
+test('new prices that are based on iFood’s prices use the counter price of a product without an iFood price', () => {
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
     ninefoodPrice: 11,
@@ -37,7 +37,7 @@ test('copying 99Food’s price to the counter changes only the counter’s price
   });
 });
 
-test('when prices are copied, the sales channel that they come from can’t be one of the targets', () => {
+test('prices can’t be copied to the sales channel from which they come', () => {
   const equalized = withMode(adjustment({ source: 'ifood', targets: ['ifood'] }), 'equalize');
   expect(equalized.targets).toEqual(['pdv', 'ninefood']);
   expect(withSource(equalized, 'pdv').targets).toEqual(['ifood', 'ninefood']);

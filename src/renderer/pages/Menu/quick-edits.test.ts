@@ -5,7 +5,7 @@ import { hasEdits, inOrder, useQuickEditStore } from './quick-edits';
 const edits = useQuickEditStore.getState;
 beforeEach(() => edits().discard());
 
-test('changes that staff make while earlier ones are being saved are kept for the next save', () => {
+test('changes that staff make to the menu during a save are kept for the next save', () => {
   edits().setProductField(1, 'name', 'Pizza');
   edits().setProductField(1, 'price', 40);
   edits().setProductField(2, 'available', false);
@@ -42,7 +42,7 @@ test('fields that were saved in a product’s dialog no longer count as unsaved 
   ]);
 });
 
-test('reloaded rows stay in the order to which staff dragged them, and new rows go to the end', () => {
+test('after a reload, products stay in the order to which staff dragged them, and new products go to the end', () => {
   const rows = [{ id: 1 }, { id: 9 }, { id: 2 }, { id: 3 }];
   expect(inOrder(rows, [3, 1, 2]).map(({ id }) => id)).toEqual([3, 1, 2, 9]);
 });

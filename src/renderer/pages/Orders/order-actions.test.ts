@@ -84,7 +84,7 @@ test.each<[string, string, Partial<Order>]>([
   expect(seen).toMatchObject({ changes: [], question: dialog });
 });
 
-test('the details dialog starts the preparation of a scheduled order without asking for a confirmation', async () => {
+test('staff can start preparing a scheduled order in the details dialog without a confirmation', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
   await actions.advance(order);
   expect(seen).toMatchObject({ changes: ['preparing'], question: null });
@@ -120,7 +120,7 @@ test('choosing "Pagar na Entrega" changes neither the payment nor the status of 
 });
 
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
-  'the order and the order board are reloaded after a refused %s request',
+  'if the request %s is refused, the order and the order board are reloaded',
   async (refuses) => {
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
     const shown = { ...order };

@@ -42,6 +42,6 @@ test('a scheduled notice that expires at 20:00 has ended at 20:01', () => {
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
 });
 
-test('an instant notice is created without an end, even if one was typed', () => {
+test('an instant notice is created without an expiry date, even if staff typed one', () => {
   expect(makeNotice(WITH_END)).not.toHaveProperty('expiresAt');
 });

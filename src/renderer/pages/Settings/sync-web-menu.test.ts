@@ -16,10 +16,13 @@ const broken = async () => {
 test.each([
   ['succeeds', 'Configurações salvas e sincronizadas!', async () => ({ success: true })],
   ['is refused', 'Configurações salvas, mas ainda não estão no cardápio digital', refused],
-  ['isn’t possible because there is none', 'Configurações salvas!', nowhere],
+  ['isn’t possible because no web menu is connected', 'Configurações salvas!', nowhere],
   ['fails because the connection is lost', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
-])('if sending saved settings to the web menu %s, the toast says "%s"', async (_case, title, upload) => {
-  vi.stubGlobal('window', { desktop: { invoke: upload } });
-  await syncWebMenu('Configurações salvas');
-  expect(toast.getHistory().at(-1)).toMatchObject({ title });
-});
+])(
+  'the toast after saving settings says whether the web menu was updated: if the update %s, it says "%s"',
+  async (_case, title, upload) => {
+    vi.stubGlobal('window', { desktop: { invoke: upload } });
+    await syncWebMenu('Configurações salvas');
+    expect(toast.getHistory().at(-1)).toMatchObject({ title });
+  },
+);
