@@ -42,7 +42,7 @@ test('a log entry contains the logged data, but no passwords or tokens', () => {
   expect(data.session.accessToken).toBe('abc');
 });
 
-test('logged data can’t overwrite the line’s own level and message', () => {
+test('a log entry keeps its level and message, even if the logged data has fields with the same names', () => {
   const [entry] = logged(() => loggerService.warn('Estoque', 'Acabou', { level: 'critical', msg: 'x' }));
   expect(entry).toMatchObject({ level: 40, msg: 'Acabou', data: { level: 'critical', msg: 'x' } });
 });
@@ -115,7 +115,7 @@ describe('retention', () => {
     await freshDatabase();
   });
 
-  test('log files are deleted after the number of days in the settings, by default 30', async () => {
+  test('log files are deleted after 30 days, or after the number of days in the settings', async () => {
     const [old, recent] = [logFile('2026-01-01.log', 31), logFile('ifood-interactions.log', 29)];
     await loggerService.cleanOldLogs();
     expect([old, recent].map((path) => existsSync(path))).toEqual([false, true]);
@@ -126,7 +126,7 @@ describe('retention', () => {
     await expect(loggerService.cleanOldLogs(Number.NaN)).rejects.toThrow('dias');
   });
 
-  test('if one log file can’t be deleted, the others still are, and logging goes on in a new file', async () => {
+  test('if one old log file can’t be deleted, the other old ones are still deleted, and logging continues', async () => {
     const undeletable = join(loggerService.getLogPath(), '0000-00-00.log');
     mkdirSync(undeletable);
     const old = logFile('2026-01-01.log', 1);

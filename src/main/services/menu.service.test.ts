@@ -110,7 +110,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
   });
 
-  test('an option keeps its own prices for marketplaces until its general price changes', () => {
+  test('an option’s separate prices for iFood and 99Food are kept until its general price changes', () => {
     const own = { price: 5, ifoodPrice: 6, ninefoodPrice: 7 };
     const everywhere = (price: number) => ({ price, ifoodPrice: null, ninefoodPrice: null });
     const create = () => {
@@ -210,7 +210,7 @@ test.each([
   ['1073', '1073', '', ''],
   ['', null, '1073', '1073'],
 ])(
-  'of a code such as "item:1073:prod", staff see and change only the middle part: %j is shown as %j, and typing %j stores %j',
+  'staff see and change only the middle part of a product code such as "item:1073:prod": %j is shown as %j, and typing %j stores %j',
   (stored, shown, typed, after) => {
     const { id } = add({ externalCode: stored });
     expect(menuService.getProduct(id)!.externalCode).toBe(shown);
@@ -230,14 +230,14 @@ test('a dish can’t get the code of another dish', () => {
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('a dish that already has the same code as another dish can still be changed', () => {
+test('a dish can still be changed if another dish already has the same code', () => {
   const { id } = add();
   add();
   db.update(products).set({ externalCode: 'X-1' }).run();
   expect(menuService.updateProduct({ id, externalCode: 'X-1', price: 7 })).toMatchObject({ price: 7 });
 });
 
-test('a bulk change stores nothing if one of the products is invalid', () => {
+test('if one product in a bulk change is invalid, none of the products is changed', () => {
   const [first, second] = [add(), add()];
   db.delete(menuSyncQueue).run();
   expect(() =>
@@ -264,7 +264,7 @@ test('a bulk change stores all changed products, and queues them for the web men
   expect(queued()).toEqual([`digital_menu product ${second.id} upsert`, `digital_menu product ${first.id} upsert`]);
 });
 
-test('a sorted category keeps its order, and products that are added later come last', () => {
+test('the products of a category stay as staff have sorted them, and products that are added later come last', () => {
   const [first, second] = [add({ name: 'A' }), add({ name: 'B' })];
   menuService.reorderProducts([
     { id: second.id, sortOrder: 0 },
@@ -319,7 +319,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('switching a category off queues first the category and then its products, for every platform', () => {
+  test('when a category is switched off, each platform’s queue gets the category first, and then its products', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();
@@ -340,7 +340,7 @@ describe('the switches of the menu page', () => {
 });
 
 describe('a menu read from photos', () => {
-  test('when staff import a menu from photos, each product goes into its category, and missing categories are created', () => {
+  test('importing a menu from photos puts each product into its category, and creates missing categories', () => {
     menuService.importSave({
       items: [
         { categoryName: 'Pizzas', name: 'Napolitana', price: 52 },
@@ -363,7 +363,7 @@ describe('a menu read from photos', () => {
     [{ price: null as unknown as number }, 'Preço'],
     [{ name: '' }, 'Há um item sem nome'],
     [{ categoryName: '' }, 'Há um item sem categoria'],
-  ])('products read from photos are all refused if one has %j', (gap, message) => {
+  ])('if one product of a menu that was read from photos is invalid, no product is imported: %j', (gap, message) => {
     const pudding = { categoryName: 'Doces', name: 'Pudim', price: 12 };
     expect(() => menuService.importSave({ items: [pudding, { ...pudding, ...gap }] })).toThrow(message);
     expect(menuService.getCategories()).toHaveLength(1);
@@ -371,7 +371,7 @@ describe('a menu read from photos', () => {
 });
 
 describe('the catalogue as a file', () => {
-  test('an imported file brings every product back into its category, although the ids are new', () => {
+  test('importing an exported menu puts every product back into its category, although the ids are new', () => {
     const drinks = menuService.createCategory({ name: 'Bebidas', active: false }).id;
     const { id } = add({ externalCode: 'item:1:prod', ninefoodPrice: 55, extras: [{ name: 'Orégano' }] });
     add({ categoryId: drinks, name: 'Guaraná', price: 7, needsPreparation: false });
@@ -403,7 +403,7 @@ describe('the catalogue as a file', () => {
       { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 1, name: 'X', price: 1 }] },
     ],
     ['a product without a price', { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 7, name: 'X' }] }],
-  ])('importing a file with %s is refused, and nothing of it is saved', (_, file) => {
+  ])('importing a menu from a file with %s is refused, and nothing from the file is saved', (_, file) => {
     expect(() => menuService.importCatalog(typeof file === 'string' ? file : JSON.stringify(file))).toThrow(
       'Falha na importação: formato inválido',
     );
@@ -412,7 +412,7 @@ describe('the catalogue as a file', () => {
 });
 
 describe('single option groups and options', () => {
-  test('after a change of its options, a product is queued to be sent to the web menu and 99Food again', () => {
+  test('when a product’s options change, the product is queued to be sent to the web menu and 99Food again', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
     const announced = recordAnnouncements();

@@ -65,7 +65,7 @@ test('forty new orders at once show two desktop notices: the first order, then t
   ]);
 });
 
-test('the test button shows a notice and plays its sound, even if both are switched off', async () => {
+test('the button for testing notices shows one and plays its sound, even if notices and sounds are switched off', async () => {
   await save({ sounds: false, system: false });
   const announced = recordAnnouncements();
   await ipcDispatcher.dispatch('notification:test', 'new_message');
@@ -77,7 +77,7 @@ test('the test button shows a notice and plays its sound, even if both are switc
   expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
 });
 
-test('a kind of notice that is missing in the stored settings is off', () => {
+test('staff get no notices about updates if the stored settings don’t contain this kind of notice', () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
@@ -85,7 +85,7 @@ test('a kind of notice that is missing in the stored settings is off', () => {
   expect(announced).toEqual([]);
 });
 
-test('staff get no notice about birthdays on a day without any', () => {
+test('staff get no birthday notice on a day without birthdays', () => {
   const announced = recordAnnouncements();
   notificationsService.notifyBirthdaysToday(0);
   expect(announced).toEqual([]);
@@ -96,7 +96,7 @@ test('if the stored notification settings are damaged, the defaults apply', asyn
   expect(await ipcDispatcher.dispatch('notifications:getConfig')).toEqual(DEFAULT_NOTIFICATIONS_CONFIG);
 });
 
-test('a request to save notification settings is refused if it contains none', async () => {
+test('a request to save notification settings is refused if it contains no settings', async () => {
   expect(await ipcDispatcher.dispatch('notifications:updateConfig', null)).toMatchObject({ success: false });
 });
 

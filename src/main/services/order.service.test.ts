@@ -55,7 +55,7 @@ describe('creating an order', () => {
     expect(announced.map(({ event }) => event)).toEqual(['stock:updated', 'notification:new', 'order:new']);
   });
 
-  test('a new order is kept if printing, stock or notifications fail', () => {
+  test('a new order is stored even if printing it, updating the stock or notifying staff fails', () => {
     writeRawSetting('notifications_config', '{"sounds":');
     writeSetting('global_auto_print', 'all');
     vi.spyOn(printerService, 'printOnce').mockRejectedValue(new Refusal('sem papel'));
@@ -187,7 +187,7 @@ describe("changing an order's status", () => {
     expect(stockAfter('cancelled')).toBe(10);
   });
 
-  test('a refused status change leaves the order as it was and tells no screen', () => {
+  test('if an order’s new status is refused, the order stays unchanged, and the screens aren’t notified', () => {
     const orderId = sell({ status: 'ready' });
     const announced = recordAnnouncements();
     expect(orderService.updateStatus(orderId, 'confirmed')).toEqual({
@@ -209,7 +209,7 @@ describe("changing an order's status", () => {
 
   const CANCELLED_AT_IFOOD = { reason: 'Cliente desistiu', cancelledBy: 'platform', skipExternalSync: true } as const;
 
-  test('iFood gets the status changes of its orders, except those that it has reported itself', async () => {
+  test('ZarnFood sends iFood the status changes of iFood’s orders, except those that came from iFood', async () => {
     const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
     const [reported, delivered] = ['9f8e7d6c-1a2b', '8a1b2c3d-4e5f'].map((externalId) =>
       sell({ source: 'ifood', externalId }),
@@ -267,7 +267,7 @@ describe("changing an order's status", () => {
       expect(db.select().from(messages).all()).toMatchObject([{ conversationId: chat.id, sentBy: 'system' }]);
     });
 
-    test('a delivered order closes the chat, even if the farewell can’t be sent', async () => {
+    test('when an order is delivered, the customer’s chat is closed, even if the goodbye message can’t be sent', async () => {
       const { send, sent, order } = openChat();
       send.mockRejectedValueOnce(new Error('sem conexão'));
       expect(orderService.updateStatus(order(), 'delivered').success).toBe(true);
@@ -280,7 +280,7 @@ describe("changing an order's status", () => {
       ['the customer has cancelled', {}, (id: number) => orderService.cancelOrder(id, 'Mudou de ideia', 'customer')],
       ['staff cancel an old order', LONG_AGO, (id: number) => orderService.cancelOrder(id, 'Ninguém buscou')],
       ['staff send an old order out', LONG_AGO, (id: number) => orderService.updateStatus(id, 'delivering')],
-    ])('the customer gets no message if %s', async (_case, fields, change) => {
+    ])('the customer gets no WhatsApp message about an order if %s', async (_case, fields, change) => {
       const { sent, order } = openChat();
       expect(change(order(fields)).success).toBe(true);
       // A message about the change above would be sent before this one.
@@ -490,7 +490,7 @@ describe('payments and refunds after a session was closed', () => {
     expect(expected(restaurant.session.id)).toBe(0);
   });
 
-  test('with cash control off, payments and refunds change no cash session', () => {
+  test('if cash control is switched off, payments and refunds change no cash session', () => {
     const sell = () => orderService.createOrder(counterSale([line(restaurant.addProduct())])).orderId;
     const [paid, open] = [sell(), sell()];
     orderService.payOrder({ id: paid, paymentMethod: 'cash' });
@@ -622,7 +622,7 @@ describe('listing orders', () => {
     expect(ids({ page: 2, limit: 3 })).toEqual([4]);
   });
 
-  test('listed orders contain the number of their lines, or the lines themselves on request', () => {
+  test('each order in the list has the number of its lines, or the lines themselves on request', () => {
     orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     expect(orderService.listOrders({})).toMatchObject([{ itemsCount: 1 }]);
     const [detailed] = orderService.listOrders({ includeDetails: true });
@@ -644,7 +644,7 @@ describe('listing orders', () => {
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });
 
-  test("today's order count and total cover the local day, including cancelled orders", () => {
+  test('today’s number of orders and their total include cancelled orders, and the day starts at local midnight', () => {
     store({ total: 10.1, createdAt: new Date(2026, 5, 3, 0, 0, 0).toISOString() });
     store({ total: 10.2, createdAt: new Date(2026, 5, 3, 23, 59, 59).toISOString(), status: 'cancelled' });
     store({ total: 99, createdAt: new Date(2026, 5, 2, 23, 59, 59).toISOString() });

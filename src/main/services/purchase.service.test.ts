@@ -37,7 +37,7 @@ describe('purchase orders', () => {
     requestId,
   });
 
-  test('if a screen sends the arrival of goods twice, the goods are added to the stock once', () => {
+  test('if a screen sends the arrival of goods twice, the goods are added to the stock only once', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     const request = arrival(order, 5, 3.5, 'entrega-1');
@@ -134,7 +134,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
   });
 
-  test('a screen that still shows a purchase order in the old stock unit can’t receive its goods', () => {
+  test('staff can’t record goods as received on a screen that still shows the product’s old stock unit', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId, unit: 'KG' }]);
     const { updatedAt } = purchaseService.get(order);
@@ -183,7 +183,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
   });
 
-  test('a screen that still shows the old version of a changed purchase order can neither save nor receive it', () => {
+  test('staff can neither save nor receive a purchase order on a screen that shows an outdated version of it', () => {
     const order = buy([rice]);
     const { updatedAt, items } = purchaseService.get(order);
     const seen = arrival(order, 5);
@@ -339,7 +339,7 @@ describe('invoices', () => {
     ]);
   });
 
-  test('the product that staff chose for an invoice’s item is suggested at the next import, even if the product was renamed', () => {
+  test('the next import of an invoice suggests the product that staff chose for an item before, even if the product was renamed', () => {
     addSupplier('Atacado', '12.345.678/0001-95');
     const { parsed, matches } = readInvoice();
     purchaseService.createFromNFe(parsed.xmlString, matches);
@@ -383,7 +383,7 @@ describe('invoices', () => {
     }
   });
 
-  test('the products for an invoice’s items are found by name first, then by the supplier’s code', () => {
+  test('an invoice’s items are matched with products by the item’s name first, then by the supplier’s code', () => {
     const newProductData = { categoryId };
     const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
       purchaseService.createFromNFe(
@@ -533,7 +533,7 @@ describe('invoices', () => {
     ['Un.', 'un'],
     ['un', 'UNID'],
   ])(
-    'an invoice’s line sets a product’s purchase price only if it has the product’s unit: %s means the same as %s',
+    'an invoice updates a product’s purchase price only if both have the same unit: %s means the same as %s',
     (unit, stockUnit) => {
       const productId = addProduct('Cerveja', { stockUnit });
       const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };

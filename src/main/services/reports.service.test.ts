@@ -76,7 +76,7 @@ test('when summer time begins, each sale still counts on its local day', async (
   ]);
 });
 
-test("a table's order that is paid in parts counts as one order, and its money and products count once", async () => {
+test('in the reports, a table’s order that is paid in parts counts as one order, and its money and products count only once', async () => {
   const [pizza, beer] = [addProduct({ name: 'Pizza', price: 40 }), addProduct({ name: 'Chope', price: 10 })];
   tablesService.create({ number: 5 });
   const table = { orderType: 'table', tableNumber: 5, paymentStatus: 'pending' } as const;
@@ -118,7 +118,7 @@ test("a table's order that is paid in parts counts as one order, and its money a
   });
 });
 
-test('paying several orders of a table together counts as one payment', async () => {
+test('in the reports, paying several orders of a table together counts as one payment', async () => {
   const pizza = addProduct({ name: 'Pizza', price: 11 });
   tablesService.create({ number: 5 });
   const waiterId = db.insert(waiters).values({ name: 'Davi', pin: '' }).returning().get().id;
@@ -287,7 +287,7 @@ test('a CSV export puts an apostrophe before a customer’s name that a spreadsh
   expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(`,"'=HYPERLINK(""x"")",`);
 });
 
-test('in a CSV file, a phone number that begins with "+" gets no apostrophe, although formulas may begin with "+"', async () => {
+test('a CSV export leaves a phone number that begins with "+" unchanged, although formulas may begin with "+"', async () => {
   sell('2026-03-10 12:00:00', { externalCustomerPhone: '+55 11 98888-7777' });
   expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(',+55 11 98888-7777,');
 });
@@ -314,7 +314,7 @@ test('a report without a valid period is empty', async () => {
   });
 });
 
-test('a report that can’t be calculated returns an error, not a day without sales', async () => {
+test('a report that can’t be calculated returns an error instead of an empty report', async () => {
   sqlite.exec('ALTER TABLE orders RENAME COLUMN total TO lost');
   try {
     for (const report of ['salesByPeriod', 'customerStats', 'cashierCheck', 'orderHistory', 'dashboardStats']) {

@@ -100,7 +100,7 @@ describe('stock movements', () => {
     expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
   });
 
-  test('if a change of the stock fails half-way, nothing of it is stored or announced', () => {
+  test('if a stock change fails half-way, the stock stays unchanged, and the screens aren’t notified', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const batch = [meat, 999].map((productId) => ({ productId, quantity: 1, type: 'adjustment_in' as const }));
     expect(() => stockService.batchAdjust({ items: batch })).toThrow('Produto 999 não encontrado');
@@ -117,7 +117,7 @@ describe('stock movements', () => {
     expect([stockOf(meat), movements(), alerts(), announced]).toEqual([5, [], [], []]);
   });
 
-  test('a manual adjustment books the difference between the new quantity and the stock', () => {
+  test('when staff correct a product’s stock by hand, the difference is stored as a stock movement', () => {
     const meat = addProduct('Carne', { stockQuantity: 0.3 });
     stockService.manualAdjust({ productId: meat, newQty: 0.1 + 0.2, category: 'acerto', user: 'Ana' });
     expect(movements()).toEqual([]);
@@ -145,7 +145,7 @@ describe('stock movements', () => {
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
   });
 
-  test('staff are notified of a stock alert only if the level got worse and notifications are switched on', () => {
+  test('staff are notified of a stock alert only if it is more serious than the last one, and notifications are switched on', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -4);
     const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
@@ -165,7 +165,7 @@ describe('stock movements', () => {
     expect(announced.map(({ event }) => event)).not.toContain('notification:new');
   });
 
-  test('a sold-out product is back on the menu when goods arrive, but not if staff have switched it off', () => {
+  test('a sold-out product is back on sale when goods arrive, but not if staff have switched it off', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     const isOnSale = () => read(cola).available;
     adjust(cola, -1, 'sale');
@@ -198,7 +198,7 @@ describe('stock movements', () => {
     expect(isOnSale()).toBe(true);
   });
 
-  test('a quantity or minimum typed in the product’s dialog updates its stock, alerts and availability', () => {
+  test('changing a product’s quantity or minimum in its dialog also updates its stock alerts and availability', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     adjust(cola, -1, 'sale');
     menuService.updateProduct({ id: cola, stockQuantity: 20 }, 'Ana');
@@ -339,7 +339,7 @@ describe('recipes', () => {
     ]);
   });
 
-  test('a new cost of an ingredient changes the cost of the dish, and a new stock unit doesn’t', () => {
+  test('a dish’s cost changes when an ingredient’s cost changes, but not when the ingredient’s stock unit changes', () => {
     const flour = addProduct('Farinha', { stockQuantity: 5, costPrice: 4, avgCostPrice: 4, minStockThreshold: 1 });
     const pizza = addProduct('Pizza');
     stockService.saveProductRecipe(pizza, [{ ingredientId: flour, quantity: 0.25, unit: 'kg' }]);
@@ -502,7 +502,7 @@ describe('stock counts', () => {
     ['in their order', [0, 1, 2]],
     ['with the latest first', [2, 0, 1]],
   ])(
-    'the stock count that was started last sets a product’s stock, in whatever order the counts are approved: %s',
+    'of several stock counts, the newest one sets the product’s stock, even if it is approved first: %s',
     (_order, indexes) => {
       const meat = addProduct('Carne', { stockQuantity: 10 });
       const counts = [8, 8, 9].map((countedQuantity) => {
@@ -517,9 +517,9 @@ describe('stock counts', () => {
 
   test.each([
     ['staff have corrected the stock by hand', 'acerto', 8, 8],
-    ['staff have booked a loss', 'perda', 9, 7],
+    ['staff have only recorded a loss', 'perda', 9, 7],
   ] as const)(
-    'approving a stock count corrects the difference that it found, unless staff have done so by hand: %s',
+    'approving a stock count corrects the difference that it found, unless staff have already corrected the stock: %s',
     (_case, category, newQty, approved) => {
       const meat = addProduct('Carne', { stockQuantity: 10 });
       const count = begin();
@@ -568,7 +568,7 @@ test('by default, stock control is off, and a product’s stock may fall below z
   });
 });
 
-test('saving the stock’s settings can’t change settings of other areas', () => {
+test('saving the stock settings can’t change any other settings', () => {
   stockService.updateSettings({ stock_enabled: true, stock_shelves: [7], token_secret: 'x' } as never);
   writeRawSetting('stock_cost_method', 'last_cost');
   expect(readRawSetting('stock_enabled')).toBe('true');
@@ -578,7 +578,7 @@ test('saving the stock’s settings can’t change settings of other areas', () 
   expect(announced).toEqual([{ event: 'stock:updated', payload: {} }]);
 });
 
-test('after 400 random sales, cancellations and corrections, each stock is the sum of its movements', () => {
+test('after 400 random sales, cancellations and corrections, each product’s stock is the sum of its stock movements', () => {
   let seed = 7;
   const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below;
   const ingredients = ['Carne', 'Queijo', 'Molho'].map((name) => addProduct(name));

@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('when a store is paired again, ZarnFood sends iFood the statuses that current orders got in the meantime', async () => {
+test('order statuses that change while iFood is disconnected are sent after the store is paired again, except those of old orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

@@ -36,7 +36,7 @@ test('several requests that need a new token at the same time share one renewal'
   expect(store.getSettings()).toEqual({ payoutPlan: '1_week' });
 });
 
-test('if the marketplace refuses to renew the token, the pairing ends, unless the store was paired again meanwhile', async () => {
+test('if the marketplace refuses to renew the token, the store is no longer paired, unless staff have paired it again meanwhile', async () => {
   pair('old', 4);
   const late = store.ensureValidToken();
   pair('paired again', 60);
@@ -75,11 +75,11 @@ async function renewRefusedToken(): Promise<string | null> {
   return renewed;
 }
 
-test('a token that the marketplace refuses is renewed before it expires', async () => {
+test('if the marketplace refuses a token that hasn’t expired yet, the token is renewed', async () => {
   expect(await renewRefusedToken()).toBe('new');
 });
 
-test('a token isn’t renewed if the marketplace has refused another token', async () => {
+test('the current token isn’t renewed if the marketplace has refused a different one', async () => {
   pair('old', 60);
   store.distrust('another');
   expect(await store.ensureValidToken()).toBe('old');

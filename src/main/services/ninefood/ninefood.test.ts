@@ -100,7 +100,7 @@ describe('orders', () => {
     expect(db.select().from(orderItemExtras).all()).toMatchObject([{ extraName: 'Ovo', extraPrice: 2, quantity: 3 }]);
   });
 
-  test('an order whose event comes twice is stored and announced only once', async () => {
+  test('if 99Food reports a new order twice, the order is stored and announced only once', async () => {
     place();
     central.behave('/api/99food/events/ack', 'fail', 1);
     const announced = recordAnnouncements();
@@ -132,7 +132,7 @@ describe('orders', () => {
     expect(stored()[1]).toMatchObject({ externalId: slow.id });
   });
 
-  test('staff are notified once about an order that can’t be read for a minute', async () => {
+  test('if 99Food can’t send an order’s details for a minute, staff are notified once', async () => {
     const order = place();
     peer.behave('/v1/order/order/detail', { status: 200, body: { errno: 20001, errmsg: 'Não encontrado' } }, 4);
     const notices = recordAnnouncements();
@@ -188,7 +188,7 @@ describe('orders', () => {
     );
   });
 
-  test('if 99Food refuses an uploaded menu, staff are notified and the menus are matched again', async () => {
+  test('if 99Food refuses our uploaded menu, staff are notified, and 99Food’s menu is matched with ours again', async () => {
     const events = [1, 2].map((status) => ({
       id: `x${status}`,
       eventType: 'uploadMenuTaskStatus',
@@ -205,7 +205,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('a delivered order that was paid online becomes exactly one receivable', async () => {
+  test('a delivered order that was paid online is recorded as exactly one receivable', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     move(place({ pay_type: 4 }), 'delivered');
     await ordersPolling.poll();
@@ -393,7 +393,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'new', total, externalCancellationRequested: false }]);
   });
 
-  test('no receivable is left for a delivered order whose cancellation was accepted', async () => {
+  test('accepting the cancellation of a delivered order removes the order’s receivable', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
     for (const order of [eaten, returned]) move(order, 'delivered');
@@ -433,13 +433,13 @@ describe('the store', () => {
     });
   });
 
-  test('a reinstalled computer pairs its store again by itself', async () => {
+  test('after ZarnFood is reinstalled, its 99Food store is paired again automatically', async () => {
     await vi.waitFor(() => expect(account.ninefoodKeeper).toBeTruthy());
     await reinstall();
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
   });
 
-  test('a reinstalled computer takes over a 99Food store from another computer only when staff ask for it', async () => {
+  test('after ZarnFood is reinstalled, it takes over a 99Food store from another computer only if staff ask for it', async () => {
     await vi.waitFor(async () => {
       // Repeated, because requests of earlier pairings may still be running, and replace the other computer's mark.
       account.ninefoodKeeper = 'de outro';
@@ -461,7 +461,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('the central server keeps a 99Food store that staff have disconnected and paired again', async () => {
+  test('if staff disconnect a 99Food store and pair it again, the central server still knows the store', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -471,7 +471,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('after 99Food has withdrawn its permission, pairing the store again brings its settings back', async () => {
+  test('if 99Food has withdrawn ZarnFood’s permission, pairing the store again brings the store’s settings back', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     peer.pairing.revoke();
     ninefood.update({ tokenExpiresAt: null });
@@ -582,7 +582,7 @@ describe('the store', () => {
     expect(peer.shop.isOpen).toBe(true);
   });
 
-  test('a confirmation method that 99Food refuses isn’t stored', async () => {
+  test('if 99Food refuses a new method of confirming orders, ZarnFood doesn’t store the method', async () => {
     peer.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
     await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
@@ -591,7 +591,7 @@ describe('the store', () => {
   const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
   beforeAll(registerNineFoodHandlers);
 
-  test('a number that a screen sends as a setting is stored as a number', async () => {
+  test('a 99Food setting that a screen sends as a number is stored as a number, not as text', async () => {
     await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });
     expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
   });
@@ -604,7 +604,7 @@ describe('the store', () => {
       });
   });
 
-  test('a request without new settings succeeds, and changes no settings of 99Food', async () => {
+  test('a request to update the 99Food settings succeeds without any settings, and changes nothing', async () => {
     const { settings } = ninefoodService.getStatus();
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
     expect(ninefoodService.getStatus().settings).toEqual(settings);

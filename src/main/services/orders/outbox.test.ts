@@ -56,7 +56,7 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
   expect(waiting()).toBe(0);
 });
 
-test('a status that the marketplace keeps refusing is given up after about a minute: staff are notified, and the next status is sent', async () => {
+test('if the marketplace refuses an order’s status for about a minute, staff are notified, and the order’s next status is sent', async () => {
   // The marketplace answers `later` at first, and then always `unclear`. The first attempt mustn't time out: after a
   // timeout, `unclear` would mean that the marketplace has the status already.
   const answers: StatusAnswer[] = ['later'];
@@ -83,7 +83,7 @@ test('a status that the marketplace keeps refusing is given up after about a min
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('if a marketplace refuses a retried order status because it already has it, the status counts as sent', async () => {
+test('an order’s status counts as sent if the marketplace refuses the retry because the first try had arrived', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
@@ -104,7 +104,7 @@ test('if a marketplace refuses a retried order status because it already has it,
   expect(announced.filter(({ event }) => event === 'notification:new')).toEqual([]);
 });
 
-test('after a restart, the marketplace gets all unsent statuses, except those that are more than a day old', async () => {
+test('after a restart, the marketplace gets all unsent order statuses, except those that are more than a day old', async () => {
   const [recent, old] = [order({ status: 'confirmed' }), order({ externalId: 'old', status: 'confirmed' })];
   const yesterday = Date.now() - 25 * 60 * 60_000;
   db.insert(outbox).values({ orderId: recent, kind: 'status', status: 'confirmed', notedAt: Date.now() }).run();
@@ -121,7 +121,7 @@ test('a status change that is not allowed, such as from ready back to confirmed,
 });
 
 // Keep this test last: the clock stays wrong for the tests after it.
-test("a status that waits to be sent neither expires nor is delayed if the computer's clock is changed", async () => {
+test('an order status that waits to be sent neither expires nor is delayed if the computer’s clock is changed', async () => {
   isReachable = false;
   startOutbox();
   orderService.updateStatus(order(), 'confirmed');

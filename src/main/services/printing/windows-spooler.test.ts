@@ -29,12 +29,12 @@ async function print(bytes: Buffer, printer = 'Balcão') {
   return { printed, runs };
 }
 
-test("a job's bytes reach Windows unchanged", async () => {
+test('the bytes of a print job reach Windows unchanged', async () => {
   const bytes = Buffer.from([0x1b, 0x40, 0xff, 0x00]);
   expect((await print(bytes)).printed).toEqual(bytes);
 });
 
-test("a printer's name can't run as a command, because scripts get it as a parameter", async () => {
+test('a printer’s name is passed to scripts as a parameter, so that it can’t run as a command', async () => {
   const name = `Balcão'; Remove-Item C:\\* #"`;
   const { runs } = await print(Buffer.from('A'), name);
   expect(runs).toHaveLength(2);
@@ -54,7 +54,7 @@ test.each([
   [3, 'Impressora não encontrada no Windows.'],
   [5, 'A impressora parou no meio da impressão. Verifique o cabo e o papel.'],
   ['ENOENT', 'O Windows não conseguiu imprimir. Verifique se a impressora está ligada e com papel.'], // PowerShell isn't installed
-])('a print script that ends with the code %s is reported as "%s"', async (code, message) => {
+])('if the Windows print script fails with the code %s, the error message is "%s"', async (code, message) => {
   const { spooler } = windows(({ parameters }) => {
     if (parameters.includes('-filePath')) throw Object.assign(new Error('Command failed'), { code });
     return 'Balcão';

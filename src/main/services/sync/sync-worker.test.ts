@@ -96,7 +96,7 @@ async function after(seconds: number): Promise<void> {
   for (const platform of SYNC_PLATFORMS) await processPlatform(platform);
 }
 
-test('several edits of a dish are sent to each platform only once', async () => {
+test('if a dish is edited several times in a row, each platform gets it only once', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const id = add('Margherita');
@@ -332,7 +332,7 @@ test('a refused change is stored with an error that names the dish and the platf
   });
 });
 
-test('if iFood fails for one dish again and again, other dishes are still taken off sale there', async () => {
+test('if sending one dish to iFood keeps failing, other dishes are still taken off sale at iFood', async () => {
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
@@ -368,7 +368,7 @@ const sentToIfood = () =>
       : (/(items.status|upload)$/.exec(path)?.[0] ?? []),
   );
 
-test('dishes that are sorted in ZarnFood get the same order at iFood, without uploading their photos again', async () => {
+test('when staff sort dishes in ZarnFood, iFood lists them in the same sequence, and their photos aren’t uploaded again', async () => {
   const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
   const ids = ['A', 'B', 'C'].map((name) => add(name));
   for (const id of ids) menuService.updateProduct({ id, imagePath });
@@ -426,7 +426,7 @@ test.each([
   ['ifood', 'ifood', () => ifoodPeer.catalog.items[0]!.price!.value],
   ['99food', 'ninefood', () => ninefood.catalog.menu.items[0]!.price / 100],
 ] as const)(
-  'an exchange of the whole menu with %s waits until the change that is being sent has arrived',
+  'while a change is being sent to %s, exchanging the whole menu waits until the change has arrived',
   async (provider, platform, priceThere) => {
     ninefood.pairing.authorise();
     await ninefoodService.connect({});
@@ -556,7 +556,7 @@ test('staff see the progress of an upload only if it takes longer than two secon
   expect(shown('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
 });
 
-test('after a restore from the cloud, our dishes are matched with those at the marketplaces and keep their prices there', async () => {
+test('after a restore from the cloud, our dishes are matched with the marketplaces’ dishes, and the marketplaces’ prices stay', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const extraGroups = [{ name: 'Tamanho', items: [{ name: 'Lata', price: 2, ifoodPrice: 3 }] }];
@@ -666,7 +666,7 @@ test('after an old backup is restored, the marketplaces’ prices and sold-out d
   expect(menuService.getProduct(funghi)!.available).toBe(true);
 });
 
-test('a store that had a menu at iFood before it was paired gets no dish twice, and keeps its prices there', async () => {
+test('pairing a store that already has a menu at iFood adds no dish to that menu twice, and keeps iFood’s prices', async () => {
   ifoodPeer.catalog.fillWithSample();
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
@@ -675,7 +675,7 @@ test('a store that had a menu at iFood before it was paired gets no dish twice, 
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('new dishes are matched with the same ones at iFood, without fetching iFood’s menu again for each dish', async () => {
+test('new dishes are matched with iFood’s dishes without fetching iFood’s menu again for each new dish', async () => {
   add('Margherita');
   await after(5);
   const price = { value: 39.9, originalValue: 52.9 };

@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('during a long photo upload, ZarnFood repeats a failed request to take a dish off sale at 99Food', async () => {
+  test('if 99Food refuses to take a dish off sale during a photo upload, ZarnFood tries again before it uploads the menu', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -180,7 +180,7 @@ describe('uploading', () => {
     expect(itemAt(last.id).head_img).toContain(peer.url);
   });
 
-  test('after a refused upload, our menu is still marked as having unsent changes', async () => {
+  test('if 99Food refuses our menu, the menu stays marked as having unsent changes', async () => {
     ninefood.update({ settings: { syncPending: true } });
     peer.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } });
     await expect(catalog.syncLocalToNinefood()).rejects.toThrow('Erro 99Food: [9] Cardápio inválido');
@@ -197,7 +197,7 @@ describe('single changes', () => {
     peer.requests.length = 0;
   });
 
-  test('updating a dish at 99Food also sends those of its options that have changed', async () => {
+  test('updating a dish at 99Food also sends the dish’s changed options', async () => {
     const [bread] = menuService.getProduct(burger.id)!.extraGroups;
     const [brioche] = bread!.items;
     menuService.updateProduct({ id: burger.id, price: 31 });
@@ -221,14 +221,14 @@ describe('single changes', () => {
     await expect(catalog.updateItem(999)).rejects.toThrow('Produto local ID 999 não encontrado.');
   });
 
-  test('a new dish reaches 99Food with an upload of the whole menu', async () => {
+  test('a new dish is sent to 99Food by uploading our whole menu', async () => {
     const cake = add({ name: 'Bolo', categoryId: addCategory('Sobremesas') });
     await catalog.updateItem(cake.id);
     expect(itemAt(cake.id).item_name).toBe('Bolo');
     expect(asked('item/upload')).toHaveLength(1);
   });
 
-  test('a category’s new name is sent to 99Food alone, without the rest of the menu', async () => {
+  test('renaming a category sends only the category to 99Food, not the whole menu', async () => {
     menuService.updateCategory({ id: 1, name: 'Doces' });
     await catalog.updateCategory(1);
     expect(peer.catalog.menu.categories[0]).toMatchObject({ category_name: 'Doces', status: 1 });
@@ -252,7 +252,7 @@ describe('single changes', () => {
     ['has a dish without an id', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
     ['can’t be fetched', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
   ])(
-    'if 99Food’s menu %s, new prices are still sent, but the whole menu is only uploaded when staff press "Subir Catálogo"',
+    'if 99Food’s menu %s, new prices are still sent, but our whole menu isn’t uploaded until staff press "Subir Catálogo"',
     async (_how, list) => {
       peer.behave('/v3/item/item/list', list);
       menuService.updateProduct({ id: burger.id, price: 33 });
@@ -266,7 +266,7 @@ describe('single changes', () => {
     },
   );
 
-  test('while 99Food’s menu can’t be read, a new price or name changes nothing else that staff have set on 99Food’s own page', async () => {
+  test('sending a new price or name to 99Food keeps what staff have changed on 99Food’s own page, even if 99Food’s menu can’t be read', async () => {
     menuService.updateProduct({ id: burger.id, imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     await pass();
     const [item, category] = [itemAt(burger.id), peer.catalog.menu.categories[0]!];
@@ -289,7 +289,7 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
-  test('selling out a dish changes only its status at 99Food', async () => {
+  test('marking a dish as sold out changes only the dish’s status at 99Food', async () => {
     itemAt(burger.id).item_name = 'De lá';
     const before = { ...itemAt(burger.id) };
     menuService.toggleProductAvailability({ id: burger.id, available: false });
@@ -341,7 +341,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose between 99Food’s menu and ours, 99Food only learns which dishes and categories are on sale', async () => {
+  test('until staff choose between 99Food’s menu and ours, ZarnFood only switches dishes and categories on and off at 99Food', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -438,7 +438,7 @@ describe('after our menu was uploaded', () => {
       isDish ? `${name} ${status}` : [],
     );
 
-  test('a dish that is deleted and typed in again is on sale at 99Food', async () => {
+  test('a dish that staff delete and then add again is on sale at 99Food', async () => {
     menuService.deleteProduct(burger);
     await pass();
     add({ name: 'X-Tudo' });
@@ -518,7 +518,7 @@ describe('after our menu was uploaded', () => {
   });
 });
 
-test('an automatic upload keeps what staff have changed on 99Food’s own page', async () => {
+test('an automatic upload of our menu keeps the changes that staff have made on 99Food’s own page', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -583,7 +583,7 @@ test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s o
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('if "Subir Catálogo" deletes dishes while 99Food’s menu can’t be read, the next automatic upload doesn’t bring them back', async () => {
+test('the next automatic upload doesn’t bring back dishes that "Subir Catálogo" has deleted while 99Food’s menu couldn’t be read', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -600,7 +600,7 @@ test('if "Subir Catálogo" deletes dishes while 99Food’s menu can’t be read,
 describe('downloading', () => {
   beforeEach(() => peer.catalog.fillWithSample());
 
-  test('downloading 99Food’s menu into an empty menu imports all its dishes and option groups', async () => {
+  test('if our menu is empty, downloading 99Food’s menu imports all dishes and option groups', async () => {
     peer.catalog.menu.items.push({ ...itemAt('suco'), app_item_id: 'agua', item_name: 'Água' });
     expect(await catalog.downloadCatalogFromNinefood()).toEqual({ importedCategories: 2, importedProducts: 4 });
     const [burger, salad, water] = menuService.getProducts();
@@ -624,7 +624,7 @@ describe('downloading', () => {
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
-  test('a downloaded dish is matched by its exact id or else by its name, and never with an ingredient', async () => {
+  test('a dish that is downloaded from 99Food is matched with ours by id or else by name, but never with an ingredient', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
     const flour = add({ name: 'X-Salada', productType: 'ingredient' });
@@ -645,7 +645,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('if our menu was never uploaded, a dish from 99Food is added as a new one, even if one of our dishes has the same id', async () => {
+  test('before the first upload of our menu, a dish from 99Food is added as a new one, even if one of our dishes has the same id', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
@@ -685,7 +685,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload keeps 99Food’s price of an option, unless staff have changed the option in ZarnFood since the store was paired', async () => {
+  test('the first upload of our menu changes an option’s price at 99Food only if staff have changed the option since the store was paired', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
