@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 /**
- * The folder that holds package.json. It is searched upwards from this file, because the built program may lie in any
- * folder below it.
+ * The folder that contains package.json. The search starts at this file and goes up, because the build may put this
+ * file into any subfolder.
  */
 export const appFolder = findAppFolder(dirname(fileURLToPath(import.meta.url)));
 

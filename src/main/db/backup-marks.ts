@@ -20,8 +20,8 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * This value of the column `numbers` means: a restore has joined the rows of the marked backup with another computer's
- * rows, and the backup's rows have kept their ids.
+ * Stored in the column `numbers` if a restore has added another computer's rows since the backup, but the backup's own
+ * rows have kept their ids.
  */
 const JOINED = '{}';
 
@@ -71,8 +71,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
  * restored (`backup`). For each of them, returns the difference between the rows' ids in the two databases.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // `original.numbers` is the difference between the rows' ids in `original` and in the earlier backup. The WHERE
-  // clause selects the earlier backups whose rows have the same ids in `backup`.
+  // The WHERE clause selects the earlier backups whose rows still have the same ids in `backup`. For these,
+  // `original.numbers` also says how the ids in `original` and `backup` differ.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -89,9 +89,10 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
  * got new ids (`offsets`).
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // The other computer's rows have kept their ids.
+  // `JOINED` means that the other computer's rows have kept their ids.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // Each mark of this computer is stored with the difference between the new ids and the ids in the marked backup.
+  // Each mark of this computer is stored with the difference between the new ids and the ids in the backup with that
+  // mark.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(

@@ -119,7 +119,7 @@ function storedReference(file: string, folder: ImageFolder): string {
   try {
     return saveImageWithHash(readFileSync(file), folder, extension === '.jpeg' ? '.jpg' : extension);
   } catch {
-    return ''; // the row keeps its present picture
+    return '';
   }
 }
 

@@ -5,8 +5,8 @@ import Database from 'better-sqlite3';
 
 /**
  * The code of a worker thread that checks a database file. If `source` is given, the thread first copies that database
- * to the file. It copies all pages in one step, because SQLite would start a longer copy again after each sale. The
- * code can't import the program's own modules, because the build joins them to one file.
+ * to the file. It copies all pages in one step: between two steps, a sale could be stored, and SQLite would start the
+ * copy again. The code can't import the program's own modules, because the build joins them to one file.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');

@@ -115,8 +115,8 @@ export const COPY_PHONES = `
 `;
 
 /**
- * Copies the customers of the chats or orders that were copied before. If the backup already has a customer with the
- * same phone, the chats or orders are assigned to that customer.
+ * Copies the customers whose chats or orders have just been copied to the backup. If the backup already has a customer
+ * with the same phone number, that customer gets the chats or orders.
  */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers

@@ -64,7 +64,7 @@ function startThread(): Worker {
   worker.on('message', ({ id, rows, failure }: Answer) => {
     const query = pendingQueries.get(id);
     pendingQueries.delete(id);
-    // Otherwise, the idle thread would keep the program running when it should end.
+    // Without `unref`, the idle thread would keep the program running when it should end.
     if (pendingQueries.size === 0) worker.unref();
     if (failure) query?.reject(new Database.SqliteError(failure.message, failure.code));
     else query?.resolve({ rows });

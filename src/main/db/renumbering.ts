@@ -32,8 +32,8 @@ const DATE_COLUMNS = {
  * Fills the database `present` with copies of this computer's rows under new ids, and then calls `copyToBackup`. Both
  * happen in one transaction, so the backup gets all rows or none.
  * @param file This computer's database.
- * @param offsets How the ids must change, if the backup was made on this computer. Undefined for another computer's
- * backup: the rows then get ids that are free in it.
+ * @param offsets How this computer's ids must change. Undefined if the backup was made on another computer: the rows
+ * then get ids that are free in the backup.
  */
 export function copyUnderNewIds(
   connection: Database.Database,

@@ -30,8 +30,8 @@ export function readSettings<Prefix extends string>(prefix: Prefix): SettingsNam
 }
 
 /**
- * Returns the stored text, unparsed. It shows whether a setting is damaged or missing: `readSetting` returns the
- * default for both.
+ * Returns the stored text, unparsed. Use it to tell a damaged setting from a missing one, because `readSetting` returns
+ * the default for both.
  */
 export function readRawSetting(key: SettingKey): string | undefined {
   // Prepared only once, because every sale reads several settings.

@@ -69,7 +69,8 @@ export function noteRestore(backup: Database.Database): void {
  * @param file The present database. The unpacked backup lies beside it.
  */
 export function keepAcrossRestore(file: string): void {
-  // The main database of this connection stays empty. Both files are attached, so that each has a name in the SQL.
+  // The connection opens an empty database in memory. The two files are attached to it, so that the SQL can call them
+  // `backup` and `present`.
   const connection = new Database(':memory:');
   connection.function('phone_digits', { deterministic: true }, phoneDigits);
   try {

@@ -16,13 +16,13 @@ export async function slicesOf(
   condition: SQL | undefined,
   order: 'oldest' | 'newest',
 ): Promise<SQL[]> {
-  // The ids of a slice come as one JSON text, because many thousands of single rows would block the main thread.
   const place = sql`row_number() OVER (ORDER BY ${order === 'newest' ? desc(table.id) : table.id})`;
   const numbered = reader
     .select({ id: table.id, slice: sql`CAST((${place} - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice') })
     .from(table)
     .where(condition)
     .as('numbered');
+  // The ids of a slice come as one JSON text, because many thousands of single rows would block the main thread.
   const slices = await reader
     .select({ ids: sql<string>`json_group_array(${numbered.id})` })
     .from(numbered)

@@ -5,8 +5,8 @@ import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
 /**
- * The response to a request: `success: true` with the action's data, or `success: false` with an error text. To return
- * more than a text, an action can itself return an object with `success: false`.
+ * The response to a request: `success: true` with the action's data, or `success: false` with an error text. If an
+ * action must report more than a text, it returns its own object with `success: false`.
  */
 type Answer<D extends Data> =
   | Failure
@@ -32,7 +32,9 @@ export async function done(action: () => unknown): Promise<{ success: true }> {
   return { success: true };
 }
 
-/** For a request whose response type has no error: an error is logged, and the fallback returned. */
+/**
+ * Runs a request's action. If it fails, logs the error and returns `fallback`, because the response can't hold errors.
+ */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,
   module: string,

@@ -43,7 +43,7 @@ function registerPairingHandlers(): void {
   );
 }
 
-/** Requests about iFood's orders, which all staff may send. */
+/** Requests about orders from iFood. All staff may send them. */
 function registerOrderHandlers(): void {
   handle(
     IpcChannel.IFOOD_DISPATCH,

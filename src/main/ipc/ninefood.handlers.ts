@@ -4,7 +4,7 @@ import { ninefoodService } from '../services/ninefood/ninefood.service';
 import { attempt, attemptOr } from './attempt';
 import { handle as register } from './register';
 
-/** Like `register`, but if a request has no argument, its handler gets an empty object and can read fields from it. */
+/** Like `register`, but if a request has no argument, its handler gets an empty object instead of undefined. */
 const handle: typeof register = (channel, handler, access) =>
   register(channel, (caller, ...args) => handler(caller, ...([args[0] ?? {}] as typeof args)), access);
 

@@ -29,8 +29,8 @@ import { notificationsService } from './notification.service';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /**
- * This many of the newest backups are never deleted automatically. While the computer's clock is wrong, all backups may
- * look years old.
+ * This many of the newest backups are never deleted automatically, because all backups may look years old while the
+ * computer's clock is wrong.
  */
 const ALWAYS_KEPT = 10;
 const RETRY_MS = 60 * 60 * 1000;

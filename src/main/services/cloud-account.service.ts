@@ -30,17 +30,14 @@ export class CloudAccountService {
     writeSetting('license_data', record);
   }
 
-  /**
-   * Returns the web menu's address and the account's two ids. The address ends with `slug`, the readable id. If there
-   * is no slug, it ends with `userId`. Without a cloud account, all three are null.
-   */
+  /** Returns the token for requests to the central server on behalf of the account. */
   getAiToken(): string | undefined {
     return this.getStoreData()?.token || undefined;
   }
 
   /**
-   * Returns the web menu's address and the account's two ids. The address ends with the readable one (`slug`), or with
-   * `userId` if there is no slug. Without a cloud account, all three are null.
+   * Returns the web menu's address and the account's two ids. The address ends with `slug`, the readable id. If there
+   * is no slug, it ends with `userId`. Without a cloud account, all three are null.
    */
   getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
     const { slug, userId } = this.getStoreData() ?? {};

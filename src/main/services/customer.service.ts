@@ -25,7 +25,9 @@ import { isUnnamed, leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
-/** The customers. A phone number belongs to one customer, whatever platform they order on and however it is written. */
+/**
+ * The customers of all platforms. They are recognised by their phone numbers, even if these are written differently.
+ */
 export class CustomerService {
   list(filters: CustomerListFilters = {}): CustomerPage {
     const { page, limit, ...wanted } = readInput(customerFilters, filters);

@@ -51,8 +51,8 @@ export class AiService {
   }
 
   /**
-   * Answers a customer's messages. `messageIds` are those messages in the database, and `text` is what they say.
-   * Nothing is sent if staff take over the chat or answer in the meantime.
+   * Answers a customer's messages. `messageIds` are their ids in the database, and `text` is their content. Nothing is
+   * sent if staff take over the chat or answer in the meantime.
    */
   async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
     const isWanted = (status?: ConversationStatus) => mayAttendantAnswer(conversationId, messageIds, status);

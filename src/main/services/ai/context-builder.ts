@@ -83,7 +83,7 @@ const requestIdOf = ([first]: number[]): string | null =>
 
 const EDITABLE: OrderStatus[] = ['new', 'confirmed', 'preparing'];
 
-/** The customer's latest order, from any platform. Null if it is finished. */
+/** The customer's latest order, from any platform. Null if it is finished, or if there is none. */
 export function findActiveOrder(customerId: number): ActiveOrder | null {
   const latest = db
     .select({ id: orders.id })

@@ -71,7 +71,7 @@ const itemOfModel = z.object({
   needsPreparation: z.boolean().optional().catch(undefined),
 });
 
-/** If the model has found a single dish, it may answer with an object instead of a list. */
+/** Reads the dishes in the model's answer. It is a list, or a single object if the model has found only one dish. */
 function readMenuItems(answer: unknown): MenuImportItem[] {
   return [answer].flat().flatMap((item) => itemOfModel.safeParse(item).data ?? []);
 }

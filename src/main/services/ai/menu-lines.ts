@@ -17,7 +17,8 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
     // A dish may have several options with the same name and different prices: a combo's first drink is free, the
     // second isn't. If one of them has the chosen option's price, that price is right.
     if (prices.includes(price)) return price;
-    // Usually, only one option has this name. If there are several, it is unknown which one was meant.
+    // Usually, only one option has this name. If there are several, the last one's price is used, because it is unknown
+    // which one was meant.
     return prices.at(-1) ?? price;
   };
   return {

@@ -99,7 +99,7 @@ export function understand(
 
 /**
  * True if the customer has begun to order: the reply lists dishes, or it changes the order type, the address or the
- * payment method. `told` is the order as the model was told it before this reply.
+ * payment method. `told` is the order before this reply.
  */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;

@@ -107,13 +107,15 @@ function isOrderOver(orderId: number): boolean {
 /** The line with the menu's current prices. The cart may have been filled hours ago, at other prices. */
 const atCurrentPrice = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
 
-/** The session of a chat, as the screens get it. It is empty if none is stored yet. */
+/**
+ * Returns the cart of a chat and what the AI attendant knows about the order. Both are empty if nothing is stored yet.
+ */
 export function getSession(conversationId: number): AiSession {
   const { cart, state } = findSession(conversationId) ?? { cart: [], state: {} };
   return { cart, state };
 }
 
-/** The session of a chat. It is created if there is none yet. */
+/** Returns the chat's row of the table `ai_sessions`. If there is none yet, it is created. */
 export function openSession(conversationId: number): StoredSession {
   db.insert(aiSessions)
     .values({ conversationId, lastActivityAt: new Date().toISOString() })

@@ -31,8 +31,8 @@ export const findUserById = (id: number): User | undefined => db.select().from(u
 export const hasUsers = (): boolean => db.select({ id: users.id }).from(users).limit(1).get() !== undefined;
 
 /**
- * The cloud's part of a sign-in. If the account is changed on this computer while the cloud is answering, that change
- * stays.
+ * Signs users in to the cloud. If a user's account is changed on this computer while the cloud is answering, that
+ * change stays.
  */
 export class CloudSignIn {
   private readonly central: CentralServer;
@@ -175,8 +175,8 @@ function postpone(error: string | undefined): CloudLink {
  */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  // The cloud accepts a user's former e-mail until it receives the new one. Signing in with the former e-mail would
-  // create a second user on this computer.
+  // The cloud accepts a user's former e-mail until it receives the new one. A sign-in with the former e-mail is
+  // refused, or else it would create a second user on this computer.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );

@@ -16,7 +16,7 @@ export const runForAddress = <Answer>(address: string, answer: () => Answer): An
   callerAddress.run(address, answer);
 
 const WINDOW = 'janela';
-/** After this many mistakes, the next check must wait. Each further mistake doubles the wait. */
+/** After this many wrong PINs or passwords, the next check must wait. Each further mistake doubles the wait. */
 const FREE_MISTAKES = 5;
 /**
  * The longest wait. It is short in the window on this computer, because customers may be waiting at the counter. It is
@@ -24,8 +24,8 @@ const FREE_MISTAKES = 5;
  */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
 /**
- * One mistake is forgotten every 5 minutes. Otherwise, a till that many staff use would reach the longest wait in an
- * evening.
+ * Every 5 minutes, one wrong PIN or password is forgotten. Otherwise, a register that many staff use would reach the
+ * longest wait in an evening.
  */
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
@@ -43,8 +43,8 @@ interface Caller {
 
 /**
  * Slows down the guessing of PINs and passwords: after several wrong ones, each further check from the same address
- * must wait longer. A right PIN doesn't end this, because a waiter could enter their own PIN between guesses at the
- * manager's.
+ * must wait longer. A right PIN doesn't shorten the wait. Otherwise, a waiter who guesses the manager's PIN could enter
+ * their own in between.
  */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();

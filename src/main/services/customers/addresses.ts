@@ -39,7 +39,7 @@ export function addAddresses(stored: string, given: string): string {
 }
 
 /**
- * Returns the stored addresses. Only one address can be the default, so they lose this flag if a given address has it.
+ * Returns the stored addresses. If a given address is the default, none of the stored ones stays the default.
  */
 function clearOldDefault(given: CustomerAddress[], stored: string): CustomerAddress[] {
   const takesOver = given.some((address) => address.default);

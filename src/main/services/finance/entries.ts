@@ -20,7 +20,7 @@ import { isWithin, type Period } from './period';
 import { amountPaidToMarketplace, countOf, isReceived, isReceivedByRestaurant, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
-/** One of the books' three sources: payables and receivables, expenses paid from the register, or sales. */
+/** One of three lists that make up the books: payables and receivables, expenses paid from the register, or sales. */
 interface Origin {
   sums: EntrySum[];
   count: number;

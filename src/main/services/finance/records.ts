@@ -29,7 +29,7 @@ export function upsertRecord({ id, requestId, ...record }: RecordInput): void {
   if (changes === 0) throw new Refusal(MISSING);
 }
 
-/** Deletes a record. If it is a payout, its lines are deleted with it by the foreign key. */
+/** Deletes a record. If it is a payout, the foreign key also deletes the payout's lines. */
 export function deleteRecord(id: FinancialEntry['id']): void {
   const { changes } = db
     .delete(financialRecords)
