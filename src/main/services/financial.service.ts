@@ -61,8 +61,7 @@ export class FinancialService {
   }
 
   /**
-   * Books the amount that iFood will pay to the restaurant for an order. This is the amount that the customer has paid
-   * online.
+   * Books the payout that iFood owes the restaurant for an order. Does nothing if the customer hasn't paid online.
    */
   processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {
     const isAllOnline = order.paymentMethod === 'ifood_online';

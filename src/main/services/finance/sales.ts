@@ -40,8 +40,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Matches all orders except those that guests at a table have paid completely in parts. Their total is 0, because each
- * partial payment is stored as a row of its own.
+ * Matches all orders except those whose total is 0 because guests at a table have paid them in parts. Each of these
+ * payments is stored as a row of its own.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
@@ -50,15 +50,15 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * An order's total without `paidOnline`. That column is 0 unless the order was partly paid online. `max` is needed
- * because a refund may lower `total` below `paidOnline`.
+ * An order's total minus `paidOnline`, which is above 0 only if the customer paid one part online and the rest to the
+ * restaurant. `max` is needed because a refund may lower `total` below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
 /**
- * Matches orders that were paid to the restaurant itself. Orders paid online are in the books as marketplaces' payouts.
+ * Matches orders that were paid to the restaurant itself, at least in part. Orders paid fully online are left out.
  */
 export const isReceivedByRestaurant = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
 

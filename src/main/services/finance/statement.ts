@@ -15,7 +15,7 @@ export interface EntrySum {
 
 /**
  * The income statement, with one line for each category. The category's type decides whether the line is revenue or an
- * expense. The types of its entries don't matter.
+ * expense.
  */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({

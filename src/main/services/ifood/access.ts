@@ -59,7 +59,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
     pairedElsewhere: ifood.isElsewhere,
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
-    // While staff are still pairing a store, the record has no token, and its settings only hold data for the pairing.
+    // Until the pairing has a token, the record's settings only hold temporary data, so they aren't returned.
     settings: hasToken ? ifood.getSettings(record) : {},
   };
 }

@@ -12,9 +12,9 @@ import { readStatus } from './order-actions';
 const ORDERS_AT_ONCE = 6;
 
 /**
- * After a restore, gives the backup's open orders their current status at iFood. Events that iFood has sent since the
- * backup was made don't come again. An order that is only "confirmed" at iFood isn't changed, because confirming it in
- * ZarnFood would print its tickets a second time.
+ * After a backup was restored, updates the status of its open orders from iFood, because iFood doesn't send old events
+ * again. An order that is only "confirmed" at iFood isn't changed, because confirming it in ZarnFood would print its
+ * tickets a second time.
  */
 export async function catchUpAfterRestore(): Promise<void> {
   const restoredAt = readSetting('backup_restored_at');

@@ -107,7 +107,7 @@ export function readEvents(answer: unknown): IFoodEvent[] {
   );
 }
 
-/** Removes the hand-over code from an event before it is logged, because whoever knows that code gets the food. */
+/** Removes the hand-over code from an event before it is logged, because anyone with that code can get the food. */
 export const forLog = <Event extends { metadata?: unknown }>(event: Event): Event =>
   isRecord(event.metadata) && event.metadata.code
     ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
@@ -162,7 +162,7 @@ function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]):
 
 /**
  * Handles iFood's refusal to cancel an order. iFood accepts every cancellation at first and checks it later, so the
- * order may already be cancelled in ZarnFood. Then it gets back the status that it has at iFood.
+ * order may already be cancelled in ZarnFood. In this case, the order gets back the status that it has at iFood.
  */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;

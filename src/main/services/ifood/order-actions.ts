@@ -45,7 +45,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   // Without a paired store, the request below fails. iFood is marked as unreachable, so that the request is retried as
   // soon as iFood answers again.
   if (!ifood.isActive()) noteReachable('ifood', false);
-  // When iFood gets the status "ready", it asks the customer to pick up the order. So it isn't sent for a delivery.
+  // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
+  // deliveries.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'accepted';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
   if (!action) return 'accepted';
@@ -73,7 +74,7 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
 }
 
 /**
- * True if the order has the wanted status or a later one at iFood, or is cancelled there. For example, staff have
+ * True if the order already has the wanted status or a later one at iFood, or is cancelled there. Staff may have
  * changed the status on iFood's own page.
  */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {

@@ -166,8 +166,8 @@ export function startServing(): void {
 }
 
 /**
- * Removes the store's pairing from this computer at once, and the copy at the central server as soon as that can be
- * reached.
+ * Removes the store's pairing from this computer. The copy at the central server is deleted as soon as the server can
+ * be reached.
  */
 export function disconnect(): void {
   ordersPolling.stop();

@@ -56,7 +56,7 @@ export class CloudCopy {
   }
 
   private async put(body: object): Promise<void> {
-    // A running deletion would also delete the new data.
+    // Wait until a running deletion has ended. Otherwise, it could also delete the new data.
     await this.removal;
     this.hasArrived = false;
     try {
@@ -104,7 +104,8 @@ export class CloudCopy {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the sign-in.
     const answer = await centralServer.call('GET', this.path, call);
-    // Without an answer, the result is true as well, because the caller may remove the store if it is false.
+    // If the server doesn't answer, the cause is unknown. The result is true then, because after false, the caller may
+    // remove the store.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

@@ -5,7 +5,7 @@ import { readableName } from '../customers/names';
 
 /**
  * Schemas for the fields of a marketplace's order. Most of them replace an unexpected value with a default such as 0,
- * because the order must not be lost for that.
+ * so that the rest of the order can still be read.
  */
 export const text = z
   .union([z.string(), z.number().transform(String)])

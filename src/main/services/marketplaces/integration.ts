@@ -46,8 +46,8 @@ interface Marketplace {
 
 const RENEW_BEFORE_MS = 5 * 60_000;
 /**
- * The shortest time between two renewals of tokens that the marketplace refuses before they expire. Without this limit,
- * each refused request would renew the token again.
+ * If the marketplace refuses a token that hasn't expired, the token is renewed, but only once in this time. Without
+ * this limit, each refused request would renew the token again.
  */
 const DISTRUST_EVERY_MS = 5 * 60_000;
 
@@ -98,8 +98,8 @@ export class Integration {
   }
 
   /**
-   * True if no store is paired because staff want it so. If the pairing was lost in another way, this is false, so that
-   * changes wait until staff pair the store again.
+   * True if staff have disconnected the store or have never paired one. False if the pairing was lost in another way:
+   * changes then wait until staff pair the store again.
    */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
@@ -116,8 +116,8 @@ export class Integration {
   }
 
   /**
-   * Returns the settings that a store had before its pairing was lost, when staff pair the same store again. Otherwise
-   * undefined. `ids` are the ids of the store that is being paired: 99Food has several for each.
+   * If staff pair a store again whose pairing was lost, returns the settings that the store had before. Otherwise
+   * returns undefined. `ids` are the ids of the store that is being paired, because a store at 99Food has several ids.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;

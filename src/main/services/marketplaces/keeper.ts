@@ -83,11 +83,11 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // True if the central server hasn't received that this computer now fetches the orders. The server may still name the
-  // computer that did so before, so this computer reports itself again.
+  // True if this computer's last report to the central server didn't arrive. The server may still name the computer
+  // that fetched the orders before, so the report is sent again.
   const isReportLost = cloudCopy.hasArrived === false;
-  // True if the central server names no computer, and this one hasn't reported itself successfully yet. After a
-  // successful report, another one would be useless: the server can't store it.
+  // True if the central server names no computer, and no report from this computer has arrived there yet. If a report
+  // has arrived and the server still names no computer, it can't store the name, so the report isn't repeated.
   const isReportMissing = !keeper && !cloudCopy.hasArrived;
   if (isReportLost || isReportMissing) await sign();
   return keeper === 'elsewhere' && !isReportLost;

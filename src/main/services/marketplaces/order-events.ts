@@ -95,8 +95,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // The error makes the marketplace send the event again. Only an old order is given up, after staff were notified
-      // and the marketplace has answered without readable details (`NOT_READY_YET`).
+      // Throwing the error makes the marketplace send the event again. The event is only dropped if it is too old,
+      // staff were notified, and the marketplace has answered without readable details.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};

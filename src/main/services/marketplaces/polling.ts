@@ -43,8 +43,8 @@ export class Polling {
   }
 
   /**
-   * Stops the timer. A request that is already running still ends. Earlier failures are forgotten, so that no screen
-   * goes on showing a connection error.
+   * Stops the timer, but doesn't abort a running request. Earlier failures are forgotten, so that the screens no longer
+   * show a connection error.
    */
   stop(): void {
     this.stopTimer?.();

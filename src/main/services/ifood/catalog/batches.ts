@@ -42,14 +42,14 @@ const FIELDS = {
 type Field = keyof typeof FIELDS;
 
 /**
- * Sends the prices of several dishes to iFood in one request. A dish whose code at iFood is ambiguous is left out. The
- * sync queue sends its price later.
+ * Sends the prices of several dishes to iFood in one request. Dishes that iFood can't identify by their code are left
+ * out. The sync queue sends their prices later.
  */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
 /**
- * Tells iFood in one request which of the dishes are on sale. A dish whose code at iFood is ambiguous is left out. The
- * sync queue sends its status later.
+ * Tells iFood in one request which of the dishes are on sale. Dishes that iFood can't identify by their code are left
+ * out. The sync queue sends their status later.
  */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
@@ -73,8 +73,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // The sync queue also sends each of these dishes by itself, because the batch may fail. That can wait. But after a
-    // price batch, a dish that is off sale can't wait, because customers may still be able to order it.
+    // The sync queue also sends each of these dishes by itself, because the batch may fail. They are moved to the end
+    // of the queue. After a price batch, a dish that is off sale isn't moved, because iFood may still be selling it.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
@@ -94,8 +94,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Returns the codes of iFood's items, by item id. Ambiguous codes are left out: several items at iFood have the same
- * code, or the code belongs to another dish in ZarnFood.
+ * Returns the codes of iFood's items, by item id. A code is left out if several items at iFood have it, or if it
+ * belongs to another dish in ZarnFood.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

@@ -77,8 +77,8 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood must have the status "on sale". When staff switch off a category, the items in it
- * keep their status, because iFood switches off the whole category. An item that iFood lists in another category must
+ * True if the dish's item at iFood must have the status "on sale". If the dish's category is off sale, iFood switches
+ * off the whole category, and the items in it keep their status. Only an item that iFood lists in another category must
  * be switched off itself.
  *
  * `ifoodCategoryId`: the category of the item at iFood. Undefined if iFood has no such item.

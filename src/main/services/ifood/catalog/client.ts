@@ -54,7 +54,7 @@ const category = z.object({ id: z.string().min(1), name: z.string(), status: opt
 export type IFoodCategory = z.output<typeof category>;
 export type IFoodItem = z.output<typeof item>;
 
-/** The store's menu at iFood, category by category. Fails unless all of it can be read. */
+/** The store's menu at iFood, category by category. Rejects if any part of the menu can't be read. */
 export async function fetchCatalogWithItems(retry = true): Promise<IFoodCategory[]> {
   const catalog = await mainCatalog({ retry, refusal: NO_CATALOG });
   const answer = await ask(`${catalog}/categories?includeItems=true&include_items=true`, { method: 'GET', retry });
@@ -101,7 +101,7 @@ export async function patchCategory(
 export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
   ask(path`/categories/${id}`, { method: 'DELETE', retry: false });
 
-/** Deletes a product at iFood, and with it its item in the menu. */
+/** Deletes a product at iFood. This also removes it from iFood's menu. */
 export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
   ask(path`/products/${id}`, { method: 'DELETE', retry: false });
 

@@ -28,8 +28,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // True if this is our group under an older name: one of its options belongs to our group, according to
-    // `onlyAtIfood`.
+    // True if iFood still lists our group under an older name. `onlyAtIfood` tells which of our groups an option
+    // belongs to.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -48,8 +48,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // True if ZarnFood has created this group at iFood: its id is computed from its name. The group has been deleted or
-    // renamed in ZarnFood since, so it isn't sent back, and iFood deletes it.
+    // True if the group's id shows that ZarnFood created the group at iFood. The group was deleted or renamed in
+    // ZarnFood since, so it isn't sent back, and iFood deletes it.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });

@@ -15,7 +15,7 @@ import { groupsFor, type PhotoOf } from './item-options';
 const LONGEST_NAME = 100;
 const LONGEST_DESCRIPTION = 500;
 
-/** Checks what iFood would refuse. The errors are shown to staff. */
+/** Checks whether iFood would accept the product. `errors` tells staff what they must correct. */
 export function validateProductForIfood(product: Product): { valid: boolean; errors: string[] } {
   const { name, description } = product;
   const price = priceAt(IFOOD, product);

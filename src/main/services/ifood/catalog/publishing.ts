@@ -80,8 +80,8 @@ const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
 /**
- * Sends a whole dish to iFood. If iFood refuses it, for example because its text is too long, its new price and status
- * are sent by themselves. The error is thrown afterwards.
+ * Sends a whole dish to iFood. If iFood refuses it, for example because its text is too long, at least its new price
+ * and status are sent. The error is thrown afterwards.
  */
 export async function syncProduct(
   productId: number,
@@ -111,7 +111,7 @@ export async function syncProduct(
 
 /**
  * Sends iFood only those changes of a dish that the sync queue lists as unsent. If no item at iFood is known for the
- * dish, iFood's menu is first searched for its name, so that the dish isn't listed twice.
+ * dish, iFood's menu is first searched for the dish's name, so that the dish isn't listed twice.
  */
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
@@ -153,8 +153,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // Staff may have paused an option on iFood's own page. It may come back on sale only if staff have switched one of
-  // the dish's options in ZarnFood. The sync queue doesn't say which one.
+  // An option that staff have paused on iFood's own page stays paused until they switch one of the dish's options in
+  // ZarnFood. It needn't be the same option, because the sync queue doesn't say which one was switched.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);

@@ -22,7 +22,7 @@ import { readTiedDishes, untie } from './ties';
 
 /** The pause between two requests, as iFood refuses too many at once. */
 const PAUSE_MS = 100;
-/** After so many dishes in a row without an answer, the upload ends, because iFood must be down. */
+/** The upload is stopped if iFood doesn't answer for this many dishes in a row. */
 const UNANSWERED_IN_A_ROW = 3;
 /** A notice names at most this many refused dishes, because it has no room for more. */
 const NAMED_REFUSALS = 3;

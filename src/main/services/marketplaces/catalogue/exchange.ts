@@ -31,7 +31,7 @@ export async function exchangeMenu<Result>(
   provider: SyncProviderName,
   pass: (report: Report) => Promise<Result>,
   /**
-   * The text of a problem after an otherwise successful exchange, such as the dishes that iFood refused. Empty if none.
+   * Returns a text that tells staff what went wrong, such as the dishes that iFood refused. Empty if all went well.
    */
   problemOf: (result: Result) => string = () => '',
 ): Promise<Result> {

@@ -26,8 +26,9 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores the current prices of our menu. If this marketplace lists one of them later, that price is ours, and not one
- * that staff have set there. Prices that were stored before stay, because the marketplace may still list them.
+ * Stores our menu's current prices, so that an outdated one in this marketplace's menu can be recognised later.
+ * Otherwise, it would look like a price that staff have set at the marketplace. Prices that were stored before stay,
+ * because the marketplace may still list them.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');

@@ -74,7 +74,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // Pizzerias list a "Calabresa" for each size: the category tells them apart.
+  // Several dishes may have the same name in different categories, such as a "Calabresa" for each pizza size. So the
+  // category is compared, too.
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

@@ -209,7 +209,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   }
 }
 
-/** True if another marketplace has the dish, too. Its menu must already be matched with ours. */
+/** True if the dish is also on another marketplace's menu, and that menu is already matched with ours. */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
     ({ platform, tieOf, itemOf = tieOf }) =>

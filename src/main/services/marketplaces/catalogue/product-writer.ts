@@ -157,8 +157,8 @@ export class ProductWriter {
     const storedPrice = known[this.rules.from.priceColumn];
     // If the marketplace lists the price that is stored for it, this price stays, even if it equals the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    // Until our menu is uploaded to 99Food, `isTied` is false. During this time, only a price that is set for 99Food
-    // alone can be newer than the price at 99Food.
+    // Until our menu is uploaded to 99Food, `isTied` is false, and our general price doesn't count at 99Food. Only a
+    // price that staff have set for 99Food alone can be newer than the listed price.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
