@@ -71,7 +71,7 @@ async function prepareDatabase(): Promise<void> {
   } catch (error) {
     console.error('[Main] FALHA CRÍTICA na inicialização do banco:', error);
     if (!isDamage(error) && !isStorageFailure(error)) return;
-    closeDatabase(); // so that staff can replace the file by a backup if it is damaged
+    closeDatabase(); // so that staff can replace a damaged file with a backup
     throw error;
   }
 }

@@ -13,7 +13,8 @@ export type PageMessage =
 export type ShellMessage =
   | { call: number; result?: unknown }
   /**
-   * The request failed. `code` identifies a refusal, such as "register_closed". After an internal error it is missing.
+   * The request failed. `code` says why it was refused, such as "register_closed". After an internal error, `code` is
+   * missing.
    */
   | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }

@@ -66,7 +66,7 @@ export class Page implements CallingWindow {
     else this.takeChoice(message);
   }
 
-  /** Call this when the page was closed or reloaded. Handlers that still wait for a file from the user get none. */
+  /** Call this when the page was closed or reloaded. Requests that wait for the user to choose files then get none. */
   forget(): void {
     pages.delete(this);
     for (const choice of this.choices.values()) choice.resolve([]);
@@ -109,8 +109,8 @@ export class Page implements CallingWindow {
 }
 
 /**
- * The user of a session token. The token's age isn't checked, because sessions in the program's own window don't
- * expire.
+ * Returns the user of a session token, even if the token has expired: on this computer, users stay signed in until they
+ * close the window.
  */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
   const check = session ? await validateToken(session, { evenExpired: true }) : undefined;

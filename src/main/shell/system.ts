@@ -21,7 +21,7 @@ export async function openPath(path: string): Promise<void> {
   await openWithSystem(path);
 }
 
-/** Opens the file's folder. On Windows and macOS the file is selected there. */
+/** Opens the folder that contains the file. On Windows and macOS, the file is also selected. */
 export async function showInFolder(file: string): Promise<void> {
   if (process.platform === 'win32') await runScript(runProgram, WINDOWS_SHOWER, { target: file });
   else if (process.platform === 'darwin') await runProgram('open', ['-R', file]);
@@ -52,7 +52,7 @@ async function openWithSystem(target: string): Promise<void> {
   }
 }
 
-/** Starts `xdg-open`, and waits at most two seconds for it: it may run until the opened program is closed. */
+/** Waits at most two seconds for `xdg-open`, because it may keep running until the user closes the opened program. */
 function startLinuxOpener(target: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });

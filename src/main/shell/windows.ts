@@ -19,7 +19,9 @@ const SPLASH_SIZE = { width: 400, height: 500 };
 const KITCHEN_BOUNDS = 'kitchenWindowState';
 const KITCHEN_SIZE = { width: 1280, height: 800 };
 
-/** If the browser crashes sooner than this after its start, its window isn't opened again: it might crash in a loop. */
+/**
+ * If the browser crashes within this time after its start, it isn't started again, because it could crash in a loop.
+ */
 const SHORTEST_LIFE_MS = 30_000;
 
 let server: ShellServer | undefined;
@@ -57,8 +59,7 @@ export class ShellWindow {
 export function openSplash(): void {
   if (splash || !canOpenWindows()) return;
   splash = openBlankWindow().then(centre);
-  // Log a failure at once. `openMainWindow` awaits the promise only later, and Node would report an unhandled rejection
-  // until then.
+  // `openMainWindow` awaits this promise only later. Without this `catch`, Node would report an unhandled rejection.
   splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
 }
 
@@ -166,7 +167,7 @@ const windowArguments = (): string[] => [
   // If an administrator starts the program, the browser would restart itself without administrator rights, and the
   // program would lose its connection to the browser. This option prevents the restart.
   '--do-not-de-elevate',
-  // Hides the browser's own error dialogs, for example about a full disk: the program's page says it in Portuguese.
+  // Hides the browser's own error dialogs, for example about a full disk. ZarnFood shows such errors in Portuguese.
   '--noerrdialogs',
   ...sandboxArguments(),
 ];
@@ -177,8 +178,8 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // The browser opens the first window by itself when it starts. To open another one, start the browser again with the
-  // same profile: the running browser then opens the window.
+  // The browser opens the first window when it starts. To open another one, start the browser's program again with the
+  // same profile. The running browser then opens the window.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');

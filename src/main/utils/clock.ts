@@ -9,8 +9,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * The differences between this computer's clock and `steadyNow()`, in milliseconds. Each correction of the clock adds
- * an entry. `since` is the time of the correction by `steadyNow()`.
+ * `ahead` is how many milliseconds this computer's clock is ahead of `steadyNow()`. Each correction of the clock adds
+ * an entry, and `since` is the value of `steadyNow()` at that moment.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -34,7 +34,7 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  // A clock that is put back from 12:00 to 11:00 shows 11:30 twice. The second one counts, so that the result is never
+  // A clock that is put back from 12:00 to 11:00 shows 11:30 twice. Use the later 11:30, so that the result is never
   // too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
@@ -51,7 +51,7 @@ export function passedSince(time: Date | number): number {
 export class PartnerClock {
   private ahead: number | undefined;
 
-  /** Sets the clock by the date header of a response, or by another date that the server has written just now. */
+  /** Sets the clock by a date that the server has just written, such as the date header of a response. */
   set(shown: string | number | Date | null): void {
     const time = shown === null ? Number.NaN : new Date(shown).getTime();
     if (!Number.isNaN(time)) this.ahead = time - steadyNow();

@@ -8,7 +8,7 @@ const CIPHER = 'aes-256-cbc';
 interface KeyMaterial {
   readMachineId: () => string;
   salt: string;
-  /** Used if the machine id can't be read. */
+  /** The key is derived from this text if the machine id can't be read. */
   fallback: string;
 }
 
@@ -76,8 +76,8 @@ export class FieldCipher {
 }
 
 /**
- * Decrypts a text, and throws if the key is wrong. The cipher notices most wrong keys. The check for valid UTF-8 finds
- * nearly all others.
+ * Decrypts a text. A wrong key nearly always causes an error: either the cipher throws, or the result isn't valid
+ * UTF-8.
  */
 function decipher(vector: string, text: string, key: Buffer): string {
   const cipher = createDecipheriv(CIPHER, key, Buffer.from(vector, 'hex'));

@@ -23,8 +23,8 @@ export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
 /**
- * Runs an action such as deleting a row. If other rows still refer to that row, the action is refused with this text,
- * which staff read.
+ * Runs an action such as deleting a row. If other rows still refer to that row, throws a `Refusal` with `text`, which
+ * is shown to staff.
  */
 export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
   try {
@@ -35,7 +35,7 @@ export function refuseBrokenLink<Result>(text: string, action: () => Result): Re
   }
 }
 
-/** Returns the error's own message, often English, for logs. Staff read `textFor(error)`. */
+/** Returns the error's own message, which is often in English. Use it for logs, and `textFor` for what staff read. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 export const statusText = (status: number): string => STATUS_CODES[status] ?? String(status);
@@ -78,8 +78,8 @@ const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
 ];
 
 /**
- * Returns the Portuguese text that staff read about an error: a refusal's own message, a text from the list above, or a
- * general one.
+ * Returns the Portuguese text that staff read about an error: the message of a `Refusal`, the text for a known error
+ * code, or a general text.
  */
 export function textFor(error: unknown): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {

@@ -3,8 +3,8 @@ import { extendTailwindMerge } from 'tailwind-merge';
 export { twJoin as joinClasses } from 'tailwind-merge';
 
 /**
- * An object adds each of its keys whose value is truthy: `{ hidden: isEmpty }` adds the class "hidden" if `isEmpty` is
- * true.
+ * One or several class names. In an object, the keys are class names: `{ hidden: isEmpty }` adds "hidden" if `isEmpty`
+ * is true.
  */
 type ClassName = string | number | bigint | boolean | null | undefined | ClassName[] | Record<string, unknown>;
 

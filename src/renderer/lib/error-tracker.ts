@@ -79,7 +79,7 @@ export class ErrorTracker {
         extraData: { ...request.extraData, breadcrumbs: [...this.breadcrumbs] },
       });
     } catch (error) {
-      // Not `console.error`: its lines are reported, too, so each failed report would cause another one.
+      // Don't use `console.error`: its messages are reported, too, so each failed report would cause another one.
       console.warn('[ErrorTracker] Não foi possível reportar o erro automaticamente:', error);
     }
   }

@@ -1,8 +1,8 @@
 import type { Failure } from '@shared/types/outcome';
 
 /**
- * Thrown when the back end refuses a request, for example because the register is closed. The window doesn't report
- * these errors: the back end does so if it is necessary.
+ * Thrown when the back end refuses a request, for example because the register is closed. The window doesn't
+ * report these errors, because the back end reports them if necessary.
  */
 export class RequestRefused extends Error {
   override readonly name = 'RequestRefused';

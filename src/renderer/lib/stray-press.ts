@@ -4,7 +4,10 @@
  */
 const SETTLING_MS = 700;
 
-/** Call this for an element that has moved, has replaced another one, or now does something else when it is pressed. */
+/**
+ * Makes an element ignore presses for a moment. Call this when the element has just moved or appeared, or when pressing
+ * it now does something else.
+ */
 export function markAsMoved(element: HTMLElement | null): void {
   if (element) element.dataset.movedAt = String(performance.now());
 }

@@ -19,8 +19,8 @@ export interface RequestState<Data> {
 export interface RequestOptions {
   reloadOn?: readonly EventName[];
   /**
-   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so they load
-   * requests with `reloadOn` again every minute by default.
+   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so their default is
+   * one minute for requests with `reloadOn`.
    */
   every?: number;
   /**

@@ -116,7 +116,7 @@ export function PaymentModal({
   const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const note = method === 'cash' ? received : null;
 
-  // Null if the order has a payment method that can't be chosen in this dialog, such as a marketplace's own.
+  // Null if the order's payment method isn't one of this dialog's buttons, such as a payment through iFood.
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {

@@ -17,12 +17,12 @@ interface Options {
 }
 
 /**
- * Lets staff choose products with their options. `onAdd` must be the same function on each render, or else all product
- * cards would be rendered again.
+ * Lets staff choose products with their options. Pass the same `onAdd` function on each render, or else all product
+ * cards are rendered again.
  */
 export function useOptions(onAdd: (line: CartLine) => void): Options {
   const { invoke } = useIpc();
-  // If two products are tapped quickly, the second one's dialog waits until the first one's is closed.
+  // The products whose options staff must still choose. If two are tapped quickly, their dialogs open one by one.
   const [waiting, setWaiting] = useState<ProductDetails[]>([]);
   const [first] = waiting;
 

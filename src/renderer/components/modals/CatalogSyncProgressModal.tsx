@@ -12,8 +12,8 @@ import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
 
 /**
- * A card that shows the progress of sending menu changes to iFood, 99Food and the web menu. It is in the left corner,
- * where it doesn't cover buttons such as "save". Clicks beside the card's own buttons go to the page behind it.
+ * Shows the progress of sending menu changes to iFood, 99Food and the web menu. The card is in the lower left corner,
+ * where it doesn't cover buttons such as "save". Only its own buttons take clicks: all others go to the page behind it.
  */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();

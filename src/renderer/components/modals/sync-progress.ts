@@ -14,7 +14,7 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
 /**
- * Passes the progress of all menu uploads to `setEntries`, and removes it five seconds after the upload has ended.
+ * Passes the progress of menu uploads to `setEntries`, and removes each entry five seconds after its upload has ended.
  * Returns a function that stops this.
  */
 export function followSync(

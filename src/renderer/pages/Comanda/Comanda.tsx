@@ -11,7 +11,7 @@ import { WaiterMenuPage } from './Menu';
 import { type Place, placeAt, usePath } from './navigation';
 import { WaiterTableDetailPage } from './TableDetail';
 
-/** The waiters' app: the page of the current address, and around it the notices that every page shows. */
+/** The waiters' app. It shows the page for the current URL, and the notices that all pages share. */
 export function Comanda() {
   const path = usePath();
   const place = placeAt(path);
@@ -25,8 +25,8 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // When a bar of `WaitingCarts` appears or disappears, the page moves. Ignore presses for a moment, because they
-    // could hit the wrong table. A page that has just opened hasn't moved.
+    // When a bar of `WaitingCarts` appears or disappears, the page moves. Presses are then ignored for a moment, because
+    // they could hit the wrong table. A page that has just opened hasn't moved.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);

@@ -22,7 +22,7 @@ export interface CartLine {
 interface Order {
   lines: CartLine[];
   /**
-   * The ids of the open orders that the guests had when the waiter began this one. If those orders belong to another
+   * The ids of the open orders that the guests had when the waiter began this order. If those orders belong to another
    * table now, the guests have moved there.
    */
   bill?: number[];
@@ -89,8 +89,8 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because it
-  // doesn't show these tables' menus.
+  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because each
+  // tab discards the unsent carts of tables that it doesn't show.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
@@ -157,7 +157,7 @@ export const stopSending = (tableNumber: number): void => putOnHold(tableNumber,
 
 export const discardCart = (tableNumber: number): void => storeCart(tableNumber, undefined);
 
-/** Warns a waiter who signs out that their orders are still being sent, and need this page to stay open. */
+/** Call this when a waiter signs out. If orders are still being sent, it warns the waiter not to close the page. */
 export function warnOfUnsentCarts(): void {
   const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) =>
     cart?.state === 'sending' ? [number] : [],
@@ -178,8 +178,8 @@ onReturn(resendCarts);
 const underway = new Set<string>();
 
 /**
- * Sends the order of a cart in the state `sending`. The cart is then deleted if the kitchen has the order, and `onHold`
- * if the order was refused. Without an answer it stays `sending`, and `resendCarts` tries again.
+ * Sends the order of a cart in the state `sending`. When the kitchen has the order, the cart is deleted. A refused
+ * order is put on hold. Without an answer, the cart stays `sending`, and `resendCarts` tries again.
  */
 async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
@@ -192,7 +192,7 @@ async function deliver(tableNumber: number): Promise<void> {
   if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
 
   underway.add(requestId);
-  // False if the waiter has changed or discarded the order since it was sent.
+  // True if the waiter hasn't changed or discarded the order since it was sent.
   const isSameOrder = () => latestCarts()[tableNumber]?.requestId === requestId;
   try {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };

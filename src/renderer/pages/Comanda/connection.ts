@@ -32,8 +32,8 @@ export class NoConnection extends Error {
 }
 
 /**
- * Sends a request and reads its whole answer. Throws `NoConnection` if there is no answer, or if the answer isn't JSON:
- * another server sent it then, such as the login page of a Wi-Fi network.
+ * Sends a request and reads its whole answer. Throws `NoConnection` if no answer comes, or if the answer isn't JSON.
+ * Such an answer is from another server, for example the login page of a Wi-Fi network.
  */
 export async function reach(
   address: string,

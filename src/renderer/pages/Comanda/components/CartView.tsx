@@ -44,7 +44,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
       </main>
       {/*
        * These buttons ignore presses for a moment, or else a double press on "Ver Sacola" would also send the order.
-       * The `key` starts this again when the guests move to another table, because the buttons change then.
+       * When the guests move to another table, the buttons change, and the new `key` makes them ignore presses again.
        */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
