@@ -9,9 +9,9 @@ import { readLastAddress } from './address';
 let lock: Database.Database | undefined;
 
 /**
- * Locks the data folder, because two running programs would both print and number the orders. If another one has the
- * lock, this returns false and brings the other one's window to the front. The system releases the lock when the
- * program ends, even after a crash.
+ * Locks the data folder, because two running programs would both print and number the orders. If ZarnFood is already
+ * running with this folder, its window is brought to the front, and this returns false. The system releases the lock
+ * when the program ends, even after a crash.
  */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
@@ -38,6 +38,6 @@ async function bringForward(): Promise<void> {
         signal: AbortSignal.timeout(2000),
       }).catch(() => undefined));
     if (answer?.ok) return;
-    await wait(500); // the other hub may still be starting
+    await wait(500); // the program that is already running may still be starting
   }
 }

@@ -42,8 +42,8 @@ export async function startLocalServer({
   });
   const port = await listen(server, preferredPort);
   const host = `127.0.0.1:${port}`;
-  // Browsers share cookies between all ports of a host. With the port in the name, each running hub has a cookie of its
-  // own.
+  // Browsers share cookies between all ports of a host. With the port in the name, two running ZarnFoods don't
+  // overwrite each other's cookie.
   const cookie = `zarnfood_${port}`;
 
   app.use(async (c, next) => {

@@ -54,13 +54,13 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   // The name counts more than the code, because some suppliers give an item another code on each invoice.
   const known = links.find((link) => link.itemName === itemName);
   if (known) {
-    // If several items of this invoice have the same name, the code must match, too.
+    // If several items of this invoice have this name, the code must be the same as on the earlier invoice, too.
     const isAnother = known.itemCode !== itemCode && others.some((other) => other.itemName === itemName);
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // No earlier invoice has this name. If exactly one product is linked to the item's code, the supplier has probably
-  // renamed the item. That is uncertain if another item of this invoice has the same code or the old name.
+  // No earlier invoice has this name. If one has the code, the supplier has probably renamed the item. The code must
+  // belong to a single product, and no other item of this invoice may have the code or the old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -70,8 +70,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 
 /**
  * Returns an SQL condition for the products that fit the item's barcode: the product with this barcode, and those that
- * staff have chosen for it on earlier invoices. Undefined if the barcode doesn't belong to exactly one product. Any
- * product fits then.
+ * staff have chosen for it on earlier invoices. Returns undefined, so that any product fits, if the item has no barcode
+ * or the barcode doesn't belong to exactly one product.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
@@ -82,8 +82,7 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
 }
 
 /**
- * A subquery for queries that read `products`: the lines of imported invoices that belong to the product and fulfil the
- * condition.
+ * An SQL subquery that finds a product's lines on imported invoices. The query around it must read `products`.
  */
 const invoiceLinesWith = (condition: SQL) =>
   db

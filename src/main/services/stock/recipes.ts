@@ -52,8 +52,7 @@ function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
   // If staff add the same ingredient on two screens at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // Drops changes to a line that was removed on another screen meanwhile. Without that line, their ingredient is
-  // unknown.
+  // Drops changes to lines that were deleted on another screen meanwhile. Such a change doesn't name the ingredient.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

@@ -16,8 +16,8 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * Returns the changes that can be sent now. A queue entry of the type 'listing' finds out which of the platform's
- * dishes are the same as ours. Most other changes wait for that, or else a dish could be listed twice.
+ * Returns the changes that can be sent now. If the platform's menu must first be compared with ours, most changes wait
+ * for that, or else a dish could be listed twice. The comparison is a queue entry, too, of the type 'listing'.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -33,7 +33,7 @@ export function dueChangesFor(
   );
 }
 
-/** The queue entry for finding out which of the platform's dishes are the same as ours. Undefined if that is done. */
+/** The queue entry for comparing the platform's menu with ours. Undefined if the menus needn't be compared. */
 export const findQueuedMatch = (platform: SyncPlatform): QueuedChange | undefined =>
   select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 
@@ -46,8 +46,8 @@ const select = (condition: SQL | undefined) =>
     .all();
 
 /**
- * Matches the queue entry of a change, but only if the entry hasn't changed since it was read. A newer change has a
- * higher `version`, and must not get lost.
+ * Matches the queue entry of a change, but only if the entry is the same as when it was read. Each further edit raises
+ * the entry's `version`, and must not get lost.
  */
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
@@ -58,8 +58,8 @@ export function settle(changes: QueuedChange[]): void {
 }
 
 /**
- * Notes that the platform has got one part of a change, such as the price. The new `version` keeps `settle` from
- * deleting the other parts.
+ * Removes one part from a queued change, such as the price, because the platform has got it. The new `version` keeps
+ * `settle` from deleting the entry, which still has other parts to send.
  */
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
@@ -69,8 +69,8 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Called after an upload of the whole menu to 99Food. Gives the queued changes that the menu contains the status
- * `uploaded`. They are still sent one by one, because 99Food shows single changes sooner.
+ * Called after an upload of the whole menu to 99Food. `changes` are the queued changes that were part of it. They are
+ * still sent one by one, because 99Food shows single changes sooner.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
@@ -120,9 +120,9 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next attempt after a change has failed, with a longer wait each time. `changes` are the failed change
- * and the changes that wait with it. The failed one comes first and waits twice as long, because the others may succeed
- * without it. `isRefused` means that the platform has refused the change. The wait then grows up to a day.
+ * Schedules the next attempt after a change has failed. The wait gets longer each time: up to ten minutes, or up to a
+ * day if the platform has refused the change (`isRefused`). The first of `changes` is the failed one. It waits twice as
+ * long as the others, because they may succeed without it.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));

@@ -133,8 +133,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 }
 
 /**
- * Called after a menu was imported into ZarnFood. Updates all platforms except `from`, where the menu came from. The
- * web menu gets the new menu. For marketplaces, see `enqueueMenuMatch`.
+ * Called after a menu was imported into ZarnFood. Queues the new menu for all platforms except `from`, where it came
+ * from. Marketplaces' menus are first compared with ours (see `enqueueMenuMatch`).
  */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
@@ -288,8 +288,8 @@ const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', 
 const UPLOAD_WAIT = '+4 seconds';
 
 /**
- * The prepared insert statement. It is prepared once, because that takes longer than to run it, and only at the first
- * edit, because the table doesn't exist before the migrations.
+ * The prepared insert statement. It is prepared at the first edit and not at the start, when the migrations may not
+ * have created the table yet.
  */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;
 

@@ -94,7 +94,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       break;
     }
   }
-  // A failed change with the status `pending` is retried soon. Until then, staff aren't told of a success.
+  // Staff aren't told of a success while a failed change waits for its next attempt (status `pending`).
   const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }

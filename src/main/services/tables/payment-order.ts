@@ -27,8 +27,8 @@ interface Payment {
 
 /**
  * Stores a payment as new orders that are already paid. Items of different waiters or customers are stored in separate
- * orders, so that each of them is credited with the right amount. These orders only record the money: nothing is
- * cooked, printed or taken out of stock for them.
+ * orders, so that each waiter's sales and each customer's spending are right. These orders only record the money:
+ * nothing is cooked, printed or taken out of stock for them.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;

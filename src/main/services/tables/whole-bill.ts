@@ -102,7 +102,7 @@ function payShare(tableNumber: number, guestsLeft: number, paymentMethod: string
   });
 }
 
-/** Moves a table's bill to another table. If that one has a bill, the two become one. */
+/** Moves a table's bill to another table. If the other table already has a bill, the two bills become one. */
 export function transferBill(request: { fromTableNumber: number; toTableNumber: number }): void {
   const { fromTableNumber, toTableNumber } = readInput(billMove, request);
   transaction(() => {

@@ -69,7 +69,7 @@ function moveOrder(c: Context, status: OrderStatus): Response {
   return answer.success ? c.json(answer) : c.json(answer, 400);
 }
 
-/** The latest orders. Apps that ask only for ready ones get just the fields that a notice needs. */
+/** The latest orders. If only ready ones are requested, they have just the fields that a notification needs. */
 function recentOrders({ status, channel }: Record<string, string>): object[] {
   const isWanted = (order: { status: string; source: string }) =>
     (!status || order.status === status) && (!channel || channel === 'all' || order.source === channel);

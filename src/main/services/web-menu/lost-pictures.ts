@@ -16,9 +16,9 @@ const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
 /**
- * After a restore, downloads the dishes' pictures from the web menu, because backups contain no pictures. Called before
- * the menu is uploaded: an upload without pictures would delete them from the web menu as well. Rejects if the web menu
- * can't be read.
+ * After a backup was restored, downloads the dishes' pictures from the web menu, because backups contain none. Called
+ * before the menu is uploaded: an upload without pictures would delete them from the web menu as well. Rejects if the
+ * web menu can't be read.
  */
 export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;

@@ -19,8 +19,8 @@ const AT_ONCE = 4;
 export type Pictures = Map<string, string>;
 
 /**
- * Reads all pictures that the web menu shows. A picture that can't be read is left out. After a restore, missing files
- * are downloaded first.
+ * Reads all pictures that the web menu shows. A picture that can't be read is left out. After a backup was restored,
+ * missing files are downloaded first.
  */
 export async function readPictures(): Promise<Pictures> {
   await downloadLostPictures();

@@ -51,8 +51,8 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // Marks the customer's messages as answered, up to the last of `answeredIds`. Messages that staff have read stay
-      // unanswered, because staff answer them.
+      // Marks the customer's messages up to the last of `answeredIds` as answered, except for those that staff have
+      // read and will answer themselves.
       markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
       returnAnsweredChat(chat.id);
     });

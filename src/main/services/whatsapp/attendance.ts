@@ -169,8 +169,8 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .slice(0, IDLE_CHATS_PER_CHECK);
 
 /**
- * Called when an order was delivered. Closes its WhatsApp chat if the AI attendant has answered everything there, and
- * the customer hasn't begun another order.
+ * Called when an order was delivered. Lets the AI attendant close the order's WhatsApp chat, but not if the customer
+ * waits for an answer, is talking with staff or has begun another order.
  */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();

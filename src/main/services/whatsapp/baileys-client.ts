@@ -315,8 +315,8 @@ function readFile(
 }
 
 /**
- * The sender's address, with the phone number if possible. An address that ends in "@lid" hides the number. It is then
- * looked up in the message and in the library's stored data.
+ * The sender's address, with the phone number if possible. If the address hides the number (it then ends in "@lid"),
+ * the number is looked up in the message and in the library's stored data.
  */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';

@@ -6,8 +6,8 @@ import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@share
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
 /**
- * Deletes the messages from before `time`, or all messages without `time`. Then deletes the chats that are empty. Works
- * in small steps, so that sales needn't wait for it. Resolves to the number of deleted messages.
+ * Deletes the messages that are older than `time`, or all messages if `time` is undefined. Then deletes the chats that
+ * are empty. Works in small steps, so that sales needn't wait for it. Resolves to the number of deleted messages.
  */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;

@@ -24,7 +24,7 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/** The last text that staff have sent to each address. */
+/** The last text that `sendTextOnce` has sent to each address. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -61,7 +61,7 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** Sends a text that staff have written. After a double click, the second call sends nothing and resolves to false. */
+/** Sends a text, but only once after a double click: the second call sends nothing and resolves to false. */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

@@ -160,8 +160,8 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // "late" must not replace an earlier reason, which may need a person: after "late", the customer's next message gives
-  // the chat back to the AI attendant.
+  // Keeps an earlier reason, because staff may still have to deal with it. With the reason "late", the customer's next
+  // message would give the chat back to the AI attendant.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
@@ -184,8 +184,8 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * Called when the AI attendant was switched off. Staff must now answer the messages that it hasn't answered, and are
- * called to the chats that they haven't read.
+ * Called when the AI attendant was switched off. Leaves the unanswered messages to the staff, and calls staff to the
+ * chats that they haven't read.
  */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
