@@ -1,5 +1,5 @@
 export interface PersonalityTrait {
-  /** The value that is stored in the settings and given to the AI attendant's AI model. */
+  /** The value that is stored in the settings and sent to the AI model. */
   id: string;
   label: string;
   /** The id of the trait that is deselected when this one is chosen. */

@@ -36,7 +36,7 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
-      // Reload the cart, because its prices come from the menu, and it is emptied when its order is finished.
+      // Reload the cart: a change of the menu can change its prices, and a finished order empties it.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
       // Reload the list of chats, which shows the customers' names, and the cart, which shows the customer's address.

@@ -18,7 +18,7 @@ export const DISPUTE_STATUS_LABELS: Labels = {
   UNKNOWN: 'Encerrado',
 };
 
-/** The shorter labels of the same statuses, for the list of disputes. */
+/** Short labels for a dispute's status, for the list of disputes. */
 export const DISPUTE_STATUS_BADGES: Readonly<Record<string, { label: string; tone: Tone }>> = {
   PENDING: { label: 'Aguardando Você', tone: 'warning' },
   ACCEPTED: { label: 'Aceito e Concluído', tone: 'success' },

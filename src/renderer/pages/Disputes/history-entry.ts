@@ -8,7 +8,9 @@ import { DISPUTE_REASON_LABELS } from './dispute-labels';
 export interface HistoryEntry {
   who: 'restaurant' | 'platform' | 'system';
   text: string;
-  /** The proposal that was made or accepted, such as "Valor: R$ 12,50". Undefined if `text` contains it already. */
+  /**
+   * The proposal that was made or accepted, such as "Valor: R$ 12,50". Undefined if there is none or `text` names it.
+   */
   offer?: string;
   /** The URLs of the customer's photos. */
   pictures: string[];

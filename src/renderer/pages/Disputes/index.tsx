@@ -24,8 +24,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // When the list becomes empty, let the page open the next dispute automatically. While other disputes are listed,
-  // none opens by itself, because staff could press a button of the wrong dispute.
+  // If the list is empty, the next new dispute opens automatically. Otherwise, staff choose one themselves, so that
+  // they don't press a button of the wrong dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

@@ -12,7 +12,7 @@ export function useClock(everyTenSeconds: () => unknown): Date {
     worker.addEventListener('message', ({ data }: MessageEvent<Tick>) => {
       const time = new Date(data.timestamp);
       setNow(time);
-      // Don't wait for a second that ends in 0, because the worker's ticks drift and may skip it.
+      // Compare periods of ten seconds, because a late tick may skip the second that ends in 0.
       if (tenSecondsOf(time) === last) return;
       last = tenSecondsOf(time);
       everyTenSeconds();

@@ -2,8 +2,8 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 /**
- * Makes a card ignore presses for a moment after it took another card's place or its order got a new status. The cook
- * may have aimed at the previous button. Each text in `cards` contains an order's id and status.
+ * Makes a card ignore presses for a moment after it took another card's place or its order got a new status, because
+ * the cook may have aimed at the previous button. Each text in `cards` contains an order's id and status.
  */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);

@@ -63,7 +63,7 @@ export default function MenuPage() {
   const [adjustment, setAdjustment] = useState(FIRST_ADJUSTMENT);
   const [busy, setBusy] = useState(false);
   const [search, setSearch] = useState('');
-  // Shows the product that staff chose in the program's global search. Its name and category are in the page's address.
+  // Show the product that staff chose in the program's global search. Its name and category are in the page's URL.
   useLinkedQuery((query) => {
     if (!query.has('product')) return;
     menu.selectCategory(Number(query.get('category')));

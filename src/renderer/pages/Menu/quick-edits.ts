@@ -21,7 +21,7 @@ export interface QuickEdits {
   pendingChanges: ReadonlyMap<number, QuickEdit>;
   /** The ids of all categories in the order that staff have dragged them to. Null if nobody changed the order. */
   categoryOrder: readonly number[] | null;
-  /** The new order of products, as a list of their ids for each category whose products staff have dragged. */
+  /** For each category id, the ids of its products in the order that staff have dragged them to. */
   productOrders: ReadonlyMap<number, readonly number[]>;
 }
 
@@ -41,7 +41,7 @@ interface QuickEditStore extends QuickEdits {
 }
 
 /**
- * The menu page's changes until staff press "Salvar". They are kept when staff open another page, so that none is lost.
+ * The menu page's unsaved changes. They are kept when staff open another page, so that none is lost.
  */
 export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   ...NOTHING,

@@ -41,7 +41,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
     }
   }
 
-  // Warn staff who leave the page without saving. For example, a dish that they have switched off is still on sale.
+  // Warn staff who leave the page without saving, because a dish that they have switched off would still be on sale.
   const onLeave = useEffectEvent(() => {
     if (!hasPendingChanges || saving) return;
     const action = { label: 'Salvar', onClick: () => void save() };

@@ -31,8 +31,8 @@ export const channelHeaderColor = (order: Order): string =>
   HEADER_COLORS[channelOf(order)] ?? 'bg-source-counter text-on-source';
 
 /**
- * The name on an order's card. For a marketplace's order it is the name that the marketplace sent, even if the customer
- * is stored under another one: the marketplace's courier asks for that name.
+ * The customer's name on an order's card. For an order from a marketplace, this is the name that the marketplace sent,
+ * because its courier asks for that name.
  */
 export function cardCustomerName(order: OrderListEntry): string {
   if (order.orderType === 'table') return customerNameOf(order) ?? 'MESA';

@@ -67,7 +67,7 @@ export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: Clo
 
 /**
  * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if there is
- * none. Older versions of ZarnFood stored plain text instead of JSON, which is returned unchanged.
+ * none. An address that an older version of ZarnFood stored as plain text is returned unchanged.
  */
 export function addressSnapshot({ addresses }: Customer): string | null {
   const address = deliveryAddress(parseAddresses(addresses));

@@ -23,8 +23,8 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
   /**
-   * The id of the last message when staff scrolled up, or null while the list is at its end. A button shows the number
-   * of newer messages.
+   * The id of the newest message at the moment when staff scrolled up. A button shows how many have arrived since. Null
+   * while the list is at its end.
    */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 

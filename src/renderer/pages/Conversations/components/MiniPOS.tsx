@@ -24,8 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * For each chat, a function that gives its sale a request id. A sale that is sent again gets the same id, so that it
- * doesn't become a second order.
+ * For each chat id, the function that returns the request id of a sale. A sale that is sent again has the same id, so
+ * that it doesn't become a second order.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
@@ -76,7 +76,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
       toast.error('O pedido não pôde ser alterado. Tente de novo.');
   }
 
-  // Without the restaurant's data, the delivery fee would be missing.
+  // The order can't be shown without its cart and the restaurant's delivery fee.
   if (hasFailed || restaurant.error) {
     const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
@@ -147,7 +147,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                       isLocked={isLocked}
                       onChange={(changes) =>
                         void changeCart((lines) =>
-                          // The AI attendant may have replaced this line by another dish in the meantime.
+                          // Change nothing if the AI attendant has put another dish in this line meanwhile.
                           lines[index]?.productId === line.productId ? changeLine(lines, index, changes) : lines,
                         )
                       }

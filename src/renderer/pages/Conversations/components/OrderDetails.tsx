@@ -17,7 +17,7 @@ interface OrderDetailsProps {
   onOpenAddress: () => void;
 }
 
-/** Shows an order's type, address and payment method. Staff can change the type and address of an unplaced order. */
+/** Shows an order's type, address and payment method. Until it is placed, staff can change the type and the address. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
   const { orderId, orderType, address, paymentMethod } = order;
   const note = banknoteFor(order);

@@ -12,8 +12,8 @@ import { AcceptForm, MoreTimeForm, RejectForm } from './AnswerForms';
 import { ProposalAmountModal } from './ProposalAmountModal';
 
 /**
- * An answer without `disputeId`. The two `extends` apply `Omit` to each type of answer separately, because `Omit` on
- * the whole union would allow an "accept" with the payload of a "reject".
+ * An answer without `disputeId`. `Omit` is applied to each type of answer separately, or else an "accept" could have
+ * the payload of a "reject".
  */
 export type Answer = DisputeAnswer extends infer Each
   ? Each extends unknown
@@ -25,7 +25,7 @@ interface AnswerBarProps {
   dispute: Dispute;
   facts: DisputeFacts;
   now: Date;
-  /** Sends the answer. Resolves to true if the marketplace has accepted it. `sentText` is then shown as a message. */
+  /** Sends the answer. If the marketplace accepts it, shows `sentText` to staff and resolves to true. */
   onRespond: (answer: Answer, sentText: string) => Promise<boolean>;
 }
 

@@ -124,8 +124,8 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
 }
 
 /**
- * Shows the total of the orders that customers paid online, but whose payouts aren't in the books. The buttons open the
- * setting that records future payouts automatically.
+ * Shows the total of the orders that were paid online, but have no payout in the books. The buttons open the setting
+ * that records future payouts automatically.
  */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();

@@ -83,8 +83,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * The `sticky` button below covers some dishes of a long card, but never the padding of this `div`. `-mt-24`
-       * moves the first dish into the padding, so that it always stays visible.
+       * Keeps the first dish of a long card visible. The `sticky` button below can't cover the padding of this `div`,
+       * and `-mt-24` moves the first dish into that padding.
        */}
       <div className="pt-24">
         {/* A list of more than about fifty dishes scrolls, so that the other orders stay on the screen. */}

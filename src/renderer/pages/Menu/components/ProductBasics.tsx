@@ -220,8 +220,8 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
 
   /**
-   * Closes the recipe dialog. Asks first if there are unsaved changes, because the button "Concluir" sounds as if it
-   * saved them.
+   * Closes the recipe dialog. Staff must confirm that unsaved changes are lost, because the button "Concluir" sounds as
+   * if it saved them.
    */
   async function close() {
     const leaves =

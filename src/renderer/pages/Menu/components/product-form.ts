@@ -33,7 +33,7 @@ export function changesOfProduct(
   touched: { costPrice?: boolean },
 ): Changes<ProductFields> {
   const { costPrice, ...changes } = changesOf(before, values);
-  // The cost is only sent if staff have typed it. If it changed because the recipe was saved, it is stored already.
+  // The cost is only sent if staff have typed it. A cost that was calculated from the recipe is stored already.
   return touched.costPrice ? { ...changes, costPrice } : changes;
 }
 

@@ -6,7 +6,7 @@ import { Ban, CircleDollarSign, Wallet } from 'lucide-react';
 
 import { StatCard } from './shared';
 
-/** The payments of a period, and its cash sessions with the differences found when they were closed. */
+/** The payments of a period, and how much cash was missing or left over each time the register was closed. */
 export function CashierTab({ data: { payments, cancelled, sessions } }: { data: CashierCheck }) {
   const received = sumMoney(payments.map(({ total }) => total));
   const closed = sessions.filter(({ status }) => status === 'closed').length;

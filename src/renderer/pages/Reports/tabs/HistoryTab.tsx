@@ -20,8 +20,8 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // The orders of the later pages, and the first page that they belong to. When the first page is reloaded, they are no
-  // longer shown, because it may end with another order.
+  // The orders of the later pages. `after` is the first page. When that page is reloaded, the later ones are dropped,
+  // because it may now end with another order.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];

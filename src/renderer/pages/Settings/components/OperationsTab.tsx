@@ -55,8 +55,7 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
     // If no delivery rules were stored when this form was opened, check again: another window may have saved some.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
-    // If there are still none, save all rules in the form, because `rulesForm.changes` lacks the unchanged default
-    // rules.
+    // If no rules are stored, save all rules in the form. `rulesForm.changes` has only those that the user has edited.
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));

@@ -43,8 +43,8 @@ interface CountSheetProps {
 }
 
 /**
- * The form for the counted quantities. When the count is approved, only the differences that staff have found are
- * booked, so that sales made meanwhile aren't undone.
+ * The form for the counted quantities. Approving the count adds the differences to the stock. Setting the stock to the
+ * counted quantities would undo the sales made meanwhile.
  */
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
@@ -115,7 +115,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
-    // Keeps the event from the quantity's field, where an arrow key would change the quantity.
+    // Stop the event before it reaches the field, where an arrow key would change the quantity.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();

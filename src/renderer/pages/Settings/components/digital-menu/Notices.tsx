@@ -97,5 +97,5 @@ function NoticeRow({ notice, actions }: NoticeRowProps) {
   );
 }
 
-/** Formats the start or the end of a notice. Unlike all other dates, these two are stored in local time, not in UTC. */
+/** Formats the start or the end of a notice. Both are stored in local time, not in UTC. */
 const formatMoment = (local: string): string => new Date(local).toLocaleString('pt-BR');

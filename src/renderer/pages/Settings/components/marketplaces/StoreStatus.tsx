@@ -7,7 +7,7 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /** Returns the latest error message. A string prop would still hold the message from before the change. */
+  /** Returns the latest error message. A string would still be the message from before the button was pressed. */
   readError: () => string | null;
   disabled?: boolean;
 }
