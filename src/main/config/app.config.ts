@@ -19,8 +19,8 @@ const port = (name: string, builtIn: number): number =>
   /^\d{1,5}$/.test(process.env[name] ?? '') ? Number(process.env[name]) : builtIn;
 
 /**
- * The back end's configuration, which can't change while the program runs. What staff can change is in the table
- * `settings`.
+ * The back end's configuration, which can't change while the program runs. The settings that staff can change are in
+ * the table `settings`.
  */
 export const APP_CONFIG = {
   LICENSE_SERVER_URL: address('ZARNFOOD_CENTRAL_URL', SHARED_CONFIG.LICENSE_SERVER_URL),

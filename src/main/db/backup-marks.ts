@@ -68,7 +68,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 
 /**
  * Finds earlier backups whose rows are both in this computer's database (`original`) and in the backup that is being
- * restored (`backup`). For each of them, returns the difference between the rows' ids in the two databases.
+ * restored (`backup`). For each of them, returns how the ids of its rows differ in the two databases. For example,
+ * order 151 in `original` is order 1 in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
   // The WHERE clause selects the earlier backups whose rows still have the same ids in `backup`. For these,

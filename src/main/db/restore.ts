@@ -53,7 +53,7 @@ function readEveryTable(database: Database.Database): void {
   }
 }
 
-/** Writes a setting into an unpacked backup. `undefined` deletes it there. */
+/** Writes a setting into an unpacked backup. If `value` is undefined, the setting is deleted there. */
 export function writeSettingToFile(file: string, key: string, value: string | undefined): void {
   const database = new Database(file, { fileMustExist: true });
   try {
@@ -66,7 +66,7 @@ export function writeSettingToFile(file: string, key: string, value: string | un
 
 /**
  * Closes a database. First, SQLite moves all data from the write-ahead log into the database file, so that this one
- * file is complete. If another program is using the database, it stays open, and this throws.
+ * file is complete. Throws if another program is using the database.
  */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];

@@ -26,7 +26,7 @@ export async function attempt<D extends Data>(
   }
 }
 
-/** For a request without a result: returns `{ success: true }`. Errors are thrown. */
+/** Runs the action of a request that has no result, and returns `{ success: true }`. Errors are thrown. */
 export async function done(action: () => unknown): Promise<{ success: true }> {
   await action();
   return { success: true };

@@ -26,7 +26,7 @@ import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 
-/** How long a sign-in waits for the cloud if the password is right on this computer. */
+/** If the password matches the one stored on this computer, a sign-in waits only this long for the cloud. */
 const CLOUD_WAIT_MS = 4000;
 
 interface LoginOptions {

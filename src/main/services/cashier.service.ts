@@ -100,7 +100,7 @@ export class CashierService {
   }
 
   /**
-   * Records that an order's money is given back, all of it or `amount`. Call this before the order itself is changed.
+   * Records the refund of a whole order, or of `amount`. Call this before the order itself is changed.
    *
    * If the order was paid in a session that is closed now, the refund is booked as a withdrawal from the open session.
    * An order of the open session needs no entry, because that session's sums are calculated from its orders.

@@ -5,7 +5,7 @@ import type { Configuration, ConfigurationChanges } from '@shared/channels/ai';
 
 import { announce } from '../events';
 
-/** `update` refuses settings without one of these prefixes, because they hold secrets or the state of services. */
+/** `update` changes only settings with these prefixes. Others may hold secrets or the state of services. */
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
 /** The settings that staff change on the settings pages and with the switches in the sidebar. */

@@ -66,7 +66,7 @@ export class ErrorReporterService {
     }
   }
 
-  /** True if the same error was reported within the last 10 seconds. Otherwise notes this report. */
+  /** True if the same error was reported within the last 10 seconds. Otherwise stores the time of this report. */
   private isRepeated(key: string): boolean {
     const now = Date.now();
     for (const [old, time] of this.lastReports) {
@@ -104,7 +104,7 @@ function whoReports() {
   };
 }
 
-/** Returns undefined if the database can't be read, so that the error is still reported. */
+/** Returns undefined if the database can't be read, because the error report must be sent even without these data. */
 function optional<T>(read: () => T): T | undefined {
   try {
     return read();

@@ -64,8 +64,8 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
 }
 
 /**
- * Hands the AI attendant's chats with an unanswered message or a filled cart over to staff. Since the backup was made,
- * the customer may have got an answer, or have placed the order. So staff ask the customer first.
+ * Hands unfinished chats of the AI attendant over to staff: those with an unanswered message or a filled cart. Since
+ * the backup was made, the customer may have got an answer or placed the order, so staff must ask first.
  */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
