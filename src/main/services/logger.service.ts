@@ -222,8 +222,8 @@ function openDayLog() {
 }
 
 /**
- * Local time with its offset, such as "2026-12-25T20:40:01.123-03:00". No date formatter is used, because its time for
- * each log line would make saving a sale 10 % slower.
+ * Local time with its offset, such as "2026-12-25T20:40:01.123-03:00". No date formatter is used: each sale writes
+ * several log lines, and a formatter would make saving the sale 10 % slower.
  */
 function localTime(now: Date): string {
   const ahead = -now.getTimezoneOffset();

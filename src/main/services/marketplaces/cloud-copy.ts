@@ -104,8 +104,8 @@ export class CloudCopy {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the sign-in.
     const answer = await centralServer.call('GET', this.path, call);
-    // If the server doesn't answer, the cause is unknown. The result is true then, because after false, the caller may
-    // remove the store.
+    // If the server doesn't answer, the cause is unknown. Then the result is true, so that the caller doesn't remove
+    // the store by mistake.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

@@ -98,8 +98,8 @@ export class Integration {
   }
 
   /**
-   * True if staff have disconnected the store or have never paired one. False if the pairing was lost in another way:
-   * changes then wait until staff pair the store again.
+   * True if staff have disconnected the store or have never paired one. False if the pairing was lost for another
+   * reason, because changes then wait until staff pair the store again.
    */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;

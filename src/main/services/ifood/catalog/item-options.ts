@@ -28,8 +28,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // True if iFood still lists our group under an older name. `onlyAtIfood` tells which of our groups an option
-    // belongs to.
+    // True if iFood still lists our group under an older name. Such a group has an option for which `onlyAtIfood` holds
+    // our group's id.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
