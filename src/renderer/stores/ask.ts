@@ -2,7 +2,7 @@ import { orThrow, type Succeeded } from '@renderer/lib/errors';
 import { ipcClient } from '@renderer/lib/ipc';
 import type { ChannelName, Channels } from '@shared/channels';
 
-/** Sends a request to the back end. It also throws if the response is `{ success: false }`. */
+/** Sends a request to the back end. Throws an error if the request fails or the response is `{ success: false }`. */
 export const ask = <C extends ChannelName>(
   channel: C,
   ...args: Parameters<Channels[C]>

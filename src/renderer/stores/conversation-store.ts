@@ -79,7 +79,7 @@ interface ConversationState {
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** If one of the next four functions fails, the error's message can be shown to the user. */
+  /** The next four functions throw an error if they fail. Its message can be shown to the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
@@ -248,7 +248,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         }));
         setTimeout(() => void get().fetchSession(conversationId), SESSION_DELAY);
       }
-      // A message counts as read if its chat is open, unless the window is minimised or covered.
+      // A message counts as read if its chat is open and the window is visible.
       const isRead = isOpen && document.visibilityState === 'visible';
       const unread = entryOf(conversationId)?.unreadCount ?? 0;
       const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
@@ -346,8 +346,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
 /**
- * Limits how often a list is loaded. All calls during a load share one further load, so that two hundred new messages
- * at once don't cause two hundred loads.
+ * Returns a function that calls `read`. Calls that are made while `read` is running share one more run, so that two
+ * hundred new messages at once don't load the list two hundred times.
  */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
@@ -365,7 +365,7 @@ function shareReads(read: () => Promise<void>): () => Promise<void> {
   };
 }
 
-/** Replaces unchanged rows by the objects that are on the screen already, so that React draws only the changed ones. */
+/** Returns the rows of `read`, but the old objects for unchanged rows, so that React draws only the changed ones. */
 function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] {
   const byId = new Map(known.map((row) => [row.id, row]));
   return read.map((row) => {
@@ -375,8 +375,8 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
 }
 
 /**
- * True if a stored message is probably `outgoing`, which has no database id to compare. After a wrong guess, `outgoing`
- * disappears from the screen too early, but it is still sent.
+ * True if `outgoing` and the stored message are probably the same. This is a guess, because `outgoing` has no database
+ * id. After a wrong guess, `outgoing` disappears from the screen too early, but it is still sent.
  */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&

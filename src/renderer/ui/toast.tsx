@@ -26,7 +26,8 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
-      // This toast is fading out. Forget its sonner id, or else a new toast would reuse it and fade out, too.
+      // This toast is fading out. Forget the id that the toast library gave it, or else a new toast with the same `id`
+      // would fade out, too.
       if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };
@@ -67,8 +68,8 @@ function watchToasts(frame: HTMLElement | null) {
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      // If a toast's right edge has moved, the buttons at this edge have moved, too. They then ignore clicks for a
-      // moment, because the user may have aimed at another button.
+      // If a toast's right edge has moved, its buttons have moved, too. They then ignore clicks for a moment, because
+      // the user may have aimed at another button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);
@@ -79,7 +80,7 @@ function watchToasts(frame: HTMLElement | null) {
   return () => observer.disconnect();
 }
 
-/** Sets the toasts' position for older browsers, which don't support the CSS anchors that theme.css uses for it. */
+/** Sets the toasts' position in older browsers. In newer ones, the CSS anchors in theme.css do this. */
 function measureRoom(frame: HTMLElement) {
   const room = document.querySelector('.notices-place')?.getBoundingClientRect();
   const inset = room && `${room.top + 2}px ${innerWidth - room.right}px auto ${room.left}px`;

@@ -15,8 +15,8 @@ export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput
 /** The order that the AI attendant is taking in a chat, as far as the customer has described it. */
 export interface OrderDraft {
   /**
-   * The id of the order, once the AI attendant has placed it. Staff can then see the chat's cart, but not change it.
-   * Null before that.
+   * The id of the order that the AI attendant has placed. Null until it is placed. After that, staff can see the chat's
+   * cart, but not change it.
    */
   orderId: number | null;
   /** True once the customer has begun to describe a new order. Questions about an earlier order don't count. */

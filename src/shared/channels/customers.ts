@@ -34,13 +34,13 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one who already has this phone number. With `keep: 'name'`, a customer who has
-   * another name isn't changed, but returned with `isTaken: true`.
+   * Adds a customer, or changes the one who already has this phone number. With `keep: 'name'`, a stored customer with
+   * a different name isn't changed, but returned with `isTaken: true`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * Changes a customer. `addresses` replaces the stored list. With `only: 'changes'`, it contains only the addresses to
-   * add, to change or to delete.
+   * Changes a customer. By default, `addresses` replaces the stored list. With `only: 'changes'`, `addresses` contains
+   * only the addresses to add, to change or to delete.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

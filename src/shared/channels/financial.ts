@@ -76,8 +76,8 @@ export interface FinancialEntries {
   dreData: IncomeStatement;
   totals: BalanceTotals;
   /**
-   * For each marketplace, the online payments for orders that aren't part of any payout record. `dreData` and `totals`
-   * don't contain these amounts.
+   * For each marketplace, the sum of the online payments for orders that no payout record contains. `dreData` and
+   * `totals` don't include this sum.
    */
   withoutPayout: { source: Order['source']; total: number }[];
   /**

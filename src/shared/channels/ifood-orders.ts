@@ -19,8 +19,8 @@ export interface IFoodOrderChannels {
   /** Answers a customer who wants to cancel their order: `accept` cancels the order, `deny` keeps it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
   /**
-   * Lets iFood check the code that the customer says when they get the order: to the courier (`delivery`) or to the
-   * staff (`pickup`).
+   * Asks iFood whether the customer's code is right. The customer says this code when they get the order from the
+   * courier (`delivery`) or from the staff (`pickup`).
    */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

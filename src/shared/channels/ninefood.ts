@@ -14,8 +14,9 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload deletes 99Food's old menu, and ZarnFood couldn't read all of that menu. Until 99Food has
-   * processed this upload, the next upload must delete the old menu, too, or else the old dishes would come back.
+   * True if the last upload replaces 99Food's menu, and ZarnFood couldn't read all of the old menu. If another upload
+   * follows before 99Food has processed this one, it must replace the menu, too. Otherwise, the old dishes would come
+   * back.
    */
   deletesUnread?: boolean;
 }

@@ -6,7 +6,7 @@ import type { IncomingOrderNews } from './orders';
 export interface NoticeData {
   new_order: IncomingOrderNews;
   new_message: {
-    /** `isAttended` is true if the AI attendant answers this chat, so that staff needn't. */
+    /** `isAttended` is true if the AI attendant answers this chat, so that staff don't have to. */
     conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
     message: { content: string };
   };

@@ -2,7 +2,7 @@ import type { MatchedNFeItem, ParsedNFe } from '@shared/channels/purchase';
 import type { InvoiceMatch } from '@shared/schemas/purchasing';
 import type { Category } from '@shared/types/records';
 
-/** What staff chose for a line of an invoice. Without `productId` and `createNew`, the line is ignored. */
+/** What staff chose for a line of an invoice. If `productId` is null and `createNew` is false, the line is ignored. */
 export interface Decision {
   productId: number | null;
   createNew: boolean;

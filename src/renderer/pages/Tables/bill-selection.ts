@@ -51,7 +51,7 @@ export const shareAmong = (items: BillItemSelection[], people: number): BillItem
 
 const MOST_PARTS = 60;
 
-/** Into how many equal parts a unit must be cut to get this quantity: 5 for 0.4, which is two fifths. */
+/** Returns into how many equal parts a unit must be divided to get this quantity: 5 for 0.4, which is 2 of 5 parts. */
 function partsIn(quantity: number): number | undefined {
   for (let parts = 1; parts <= MOST_PARTS; parts++) {
     const count = quantity * parts;
@@ -73,7 +73,7 @@ export interface FractionParts {
 }
 
 /**
- * Maps the unpaid rest of a unit to the number of its parts. For example, 0.67 is left after one of 3 parts was paid.
+ * The unpaid rest of a unit, and into how many parts the unit was divided: 0.67 is left after one of 3 parts was paid.
  */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],

@@ -5,7 +5,7 @@ import { type BillItemSelection, divideUnit, isUntouched, stepItem, UNIT_PARTS }
 import type { useBillSelection } from './useBillSelection';
 import { useDialogKeys } from './useDialogKeys';
 
-/** Letters can be shortcuts, because the fields of this dialog accept only digits. */
+/** The keys that choose a payment method. They can be letters, because the dialog's fields accept only digits. */
 const METHODS: Readonly<Record<string, PaymentMethodOption>> = { d: 'cash', p: 'pix', c: 'credit', b: 'debit' };
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 

@@ -3,7 +3,7 @@ import { useCallback, useState } from 'react';
 
 import { type BillItemSelection, openItems, shareAmong } from './bill-selection';
 
-/** What the next payment of a bill covers: everything that is unpaid, until staff select less. */
+/** The unpaid items of a bill, and how much of each the next payment covers. At first, everything is selected. */
 export function useBillSelection(table: TableDetails) {
   const [people, setPeople] = useState(1);
   const [{ items, readFrom }, setBill] = useState({ items: openItems(table.orders), readFrom: table });

@@ -12,7 +12,8 @@ export function useDialogKeys(content: RefObject<HTMLElement | null>, onKey: (ev
       const dialog = content.current?.closest('[role=dialog]');
       if (dialog?.contains(event.target as Element)) latest.current(event);
     }
-    // Listens in the capture phase, because the dialog stops the events of the arrow keys.
+    // Listens in the capture phase, because the dialog stops the arrow keys' events before they bubble up to the
+    // window.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, [content]);

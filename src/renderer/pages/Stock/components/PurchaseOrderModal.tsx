@@ -89,8 +89,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
-    // If only the supplier or the notes were changed, keep the stored total. It may include an invoice's taxes, which
-    // `totalCost` lacks.
+    // If only the supplier or the notes were changed, keep the stored total, because it may include an invoice's taxes.
+    // `totalCost` doesn't include them.
     const areAmountsSame = orderId && Object.keys(changes).every((name) => name === 'supplierId' || name === 'notes');
     const totals = areAmountsSame ? {} : { subtotal, totalCost };
     const data = { ...changes, ...totals, items: items.map(toLine) };

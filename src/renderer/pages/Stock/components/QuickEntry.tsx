@@ -59,8 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // Gives the next entry a new request id. With the same id, the back end would take a second entry with the same
-    // values for a retry, and ignore it.
+    // Give the next entry a new request id. Otherwise, the back end would ignore an entry with the same values, because
+    // it would look like a retry.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

@@ -24,7 +24,7 @@ import { useState } from 'react';
 import { CostInput } from './CostInput';
 
 type Line = PurchaseOrderDetails['items'][number];
-/** The values that staff have typed, by the id of the order's line. Lines that staff haven't changed have no entry. */
+/** Maps the id of an order's line to the value that staff have typed for it. Unchanged lines have no entry. */
 type Typed<Value> = Record<number, Value>;
 
 interface ReceiveOrderModalProps {

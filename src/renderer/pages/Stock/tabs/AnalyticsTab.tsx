@@ -7,7 +7,7 @@ import { lazy, Suspense } from 'react';
 
 import { READING_FAILURE, useStockRequest } from '../useStockRequest';
 
-/** Loaded only when it is shown, because the chart library is the largest part of this page. */
+/** The chart's code is loaded only when the chart is shown, because the chart library is large. */
 const ABCChart = lazy(async () => ({ default: (await import('../components/ABCChart')).ABCChart }));
 
 const SHOWN = 4;

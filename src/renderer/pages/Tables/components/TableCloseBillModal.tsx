@@ -25,7 +25,7 @@ interface TableCloseBillModalProps {
   serviceFeePercent?: number;
   onClose: () => void;
   onEscape: () => void;
-  /** Loads the table again after a payment or a return. */
+  /** Loads the table again after a payment, or after an item was taken off the bill. */
   onSuccess: () => Promise<unknown>;
 }
 

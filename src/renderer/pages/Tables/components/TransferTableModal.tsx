@@ -10,7 +10,7 @@ interface TransferTableModalProps {
   tables: TableSummary[];
   onClose: () => void;
   onEscape: () => void;
-  /** Moves the guests to this table, and then closes the dialog. */
+  /** Moves the guests to the chosen table, and then closes the dialog. */
   onConfirm: (tableNumber: number) => unknown;
 }
 
