@@ -44,7 +44,7 @@ import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSwitchedOptions, e
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
-/** Changes the restaurant's menu. Each change is stored in one transaction with its queue entries for the platforms. */
+/** Changes the restaurant's menu, and queues the same changes for iFood, 99Food and the web menu. */
 export class MenuService {
   getCategories(): CategorySummary[] {
     return db
@@ -139,8 +139,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // A product on sale is created at iFood if it is missing there (`ifMissing`). Of a product off sale, only the
-      // status is sent, because staff may already have added the product on iFood's own page.
+      // With `ifMissing`, a product on sale is created at iFood. A product that is off sale isn't created: only its
+      // status is sent, in case staff have already added the product on iFood's own page.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );

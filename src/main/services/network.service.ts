@@ -2,7 +2,7 @@ import { networkInterfaces } from 'node:os';
 
 import type { ServerUrls } from '@shared/channels/network';
 
-/** Names of network interfaces, the best first: phones usually reach this computer over the wireless network. */
+/** Parts of network interfaces' names, the best first. Phones usually reach this computer over the wireless network. */
 const PREFERRED_INTERFACES = ['wi-fi', 'wlan', 'en0', 'eth0', 'ethernet', 'wlp'];
 
 /** Finds the address under which other devices in the restaurant reach this computer. */
@@ -25,7 +25,6 @@ export class NetworkService {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }
 
-  /** Returns a QR code as the data URL of a PNG. */
   async drawQrCode(url: string): Promise<string> {
     const { toDataURL } = await import('qrcode');
     return toDataURL(url, { width: 300, margin: 2, color: { dark: '#000000', light: '#ffffff' } });

@@ -7,8 +7,8 @@ import type { OutletName } from './outlets';
 const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
- * Records whether an outlet can be reached. Call this after regular requests such as polling. If any other request
- * fails, the request itself may be the cause.
+ * Records whether an outlet (such as iFood) can be reached. A single failed request doesn't show that the outlet is
+ * down, because the request itself may be wrong. So this is mostly called after regular requests such as polling.
  */
 export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   const waiting = unreachable.get(outlet);
@@ -21,14 +21,14 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
 }
 
 /**
- * Call this after a request to an outlet has failed. If the outlet can't be reached at the moment, `retry` is called as
- * soon as it answers again.
+ * Call this after a request to an outlet (such as iFood) has failed. During an outage, `retry` is called as soon as the
+ * outlet answers again. If there is no outage, `retry` isn't called.
  */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 
 /**
- * Makes a regular request to an outlet, such as polling, and records from its result whether the outlet can be reached.
+ * Makes a regular request (such as polling) to an outlet, and records whether the outlet has answered.
  */
 export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {

@@ -42,7 +42,7 @@ export interface Outlet {
 
 const outlets = new Map<OutletName, Outlet>();
 
-/** Registers an outlet. Its own service calls this when its module is loaded. */
+/** Registers an outlet. For example, the service for iFood calls this when it is loaded. */
 export function connectOutlet(name: OutletName, outlet: Outlet): void {
   outlets.set(name, outlet);
 }

@@ -36,7 +36,8 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
  * become white.
  */
 export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
-  // Imported only here: if sharp can't be loaded on this system, pictures stay large, but everything else works.
+  // `sharp` is loaded only when it is needed. If it can't be loaded on this system, pictures stay large, but everything
+  // else works.
   const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });
   const sized =

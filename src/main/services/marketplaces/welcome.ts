@@ -19,10 +19,10 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drops the menu changes that were queued for the former store. Only a queued match of the menus ('listing') stays,
-  // because the new store needs one as well.
+  // Drops the changes that were queued for the former store's menu. An entry of the type 'listing' stays: it compares
+  // the store's menu with ours, which the new store needs as well.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // If no store was paired before, prices that staff have already set for this marketplace are kept (`isNew`).
+  // `isNew` is true if no store was paired before. Prices that staff have already set for this marketplace then stay.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

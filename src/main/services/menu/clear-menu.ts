@@ -19,10 +19,7 @@ interface Spared {
   /** The ids of dishes and categories that stay. */
   products?: number[];
   categories?: number[];
-  /**
-   * True: marketplaces go on selling the dishes, which are only deleted in ZarnFood. Otherwise they go off sale
-   * everywhere.
-   */
+  /** True if the dishes are only deleted in ZarnFood, and stay on sale at the marketplaces. */
   staysAtMarketplaces?: boolean;
 }
 

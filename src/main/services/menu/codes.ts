@@ -29,8 +29,8 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Throws if another dish already has the code that staff have typed for `product`. If the code is only the other dish's
- * id, that dish gives it up instead.
+ * Throws if another dish already has the code that staff have typed for `product`. If that dish only uses its own id as
+ * its code, it gets another code instead.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);

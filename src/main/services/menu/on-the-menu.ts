@@ -5,7 +5,7 @@ import { and, eq, ne, sql } from 'drizzle-orm';
 /** The condition for dishes. The table `products` also holds ingredients, which can't be ordered. */
 export const isOnTheMenu = ne(products.productType, 'ingredient');
 
-/** Whether a category has dishes. One that is empty, or only has ingredients, isn't sent to marketplaces. */
+/** True if a category has dishes. A category without dishes isn't sent to marketplaces. */
 export const hasDishes = (categoryId: number): boolean =>
   db
     .select({ id: products.id })

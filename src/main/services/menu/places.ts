@@ -6,8 +6,8 @@ import { eq, max, type SQL } from 'drizzle-orm';
 export const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
 
 /**
- * The place for a new row: the last one. If the list was never sorted, all its rows have place 0, and so has the new
- * one.
+ * Returns the place for a new row, which is after all others. In a list that was never sorted, every row has place 0,
+ * and so does the new one.
  */
 export function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {
   const last = db

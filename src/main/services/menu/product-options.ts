@@ -121,8 +121,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, only);
-  // A deleted option counts as switched if it was sold out. Otherwise it would stay paused at iFood when staff type it
-  // in again to put it on sale.
+  // A deleted option that was sold out counts as switched. Otherwise, it would stay paused at iFood after staff have
+  // entered it again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {

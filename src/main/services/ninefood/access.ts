@@ -23,7 +23,7 @@ export const tokenReply = z.object({
   shopName: text,
 });
 
-/** The data of the paired store at the central server, such as its token. The server gets the token from 99Food. */
+/** The data that the central server keeps about the paired store, such as the store's token from 99Food. */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });

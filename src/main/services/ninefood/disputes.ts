@@ -27,8 +27,7 @@ export function openRequest(
   if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
   const externalDisputeId = `${PREFIX}${kind}-${orderId}`;
-  // 99Food may send the same request again, even after staff have answered it. The `apply_id` shows that: each new
-  // request has another one.
+  // 99Food may send the same request again, even after staff have answered it. It then has the same `apply_id`.
   if (fields.apply_id && fields.apply_id === applyIdOf(findDispute(externalDisputeId))) return;
   openDispute({
     externalDisputeId,

@@ -130,8 +130,8 @@ function forgetItemIds(): void {
 }
 
 /**
- * Called before the store is disconnected or replaced. Notes its prices, so that we can tell which ones have changed if
- * the same store is paired again.
+ * Called before the store is disconnected or replaced. Stores the current prices of our dishes. If the same store is
+ * paired again, they show which prices staff have changed in the meantime.
  */
 function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
@@ -169,8 +169,7 @@ export async function takeOver(): Promise<void> {
 
 function pairFromCopy(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
-  // To renew the token of a restored store, the central server needs the `appShopId`. If the store has none, it needs
-  // the `shopId`.
+  // The central server needs this id to renew the store's token. It accepts the `shopId` if there is no `appShopId`.
   const merchantId = appShopId || shopId || null;
   replaceStore(
     copy,

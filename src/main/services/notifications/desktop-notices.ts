@@ -15,8 +15,8 @@ const COLLECTING_MS = 3000;
 const collected = new Map<string, DesktopNotice[]>();
 
 /**
- * Shows a notice of the operating system. The first one appears at once. Those of the next three seconds become a
- * single one with their count, because forty orders at once would cover the screen with notices.
+ * Shows a notice of the operating system. If more notices with the same title follow within three seconds, they are
+ * joined into one that shows their number. Otherwise, forty orders at once would cover the screen with notices.
  */
 export function showDesktopNotice(notice: DesktopNotice): void {
   const { title } = notice;

@@ -39,8 +39,8 @@ interface Placing extends Pick<CreateOrderRequest, 'needsDecision'>, Pick<Finali
 }
 
 /**
- * Stores a new order and its lines in one transaction. Every order that isn't from a marketplace is created here, after
- * its request was validated. `print` only queues the order's papers, so a printer failure can't undo the order.
+ * Stores a new order and its lines in one transaction. Orders from marketplaces are stored by `storeIncomingOrder`
+ * instead. `print` only queues the order's papers, so a printer failure can't undo the order.
  */
 export function placeOrder(
   fields: NewOrder,

@@ -21,8 +21,8 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
 };
 
 /**
- * True if the customer gets a WhatsApp message when the order's status changes. They get one for orders from WhatsApp
- * and the web menu, unless the order is more than 12 hours late.
+ * True if the customer gets a WhatsApp message when the order's status changes. Only customers who have ordered through
+ * WhatsApp or the web menu get one, and only until 12 hours after the order was due.
  */
 export const getsStatusMessages = (order: Order): boolean =>
   (order.source === 'whatsapp' || order.source === 'cardapio') && order.customerId !== null && !wasDueLongAgo(order);

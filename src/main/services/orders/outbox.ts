@@ -24,8 +24,8 @@ export interface OutboxHandler {
    */
   queueOf: (entry: OutboxEntry) => string;
   /**
-   * The service that is called for this order, such as iFood or WhatsApp. If it can't be reached, the entry is retried
-   * as soon as it answers again.
+   * The service that is called for this order, such as iFood or WhatsApp. After an outage of this service, the entry is
+   * retried at once.
    */
   outletFor?: (order: Order) => OutletName;
   /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */

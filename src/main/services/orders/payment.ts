@@ -14,8 +14,8 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /**
- * Throws if a bill's total has changed since a screen has `shown` it. The error names `due`, the amount that staff must
- * collect now.
+ * Throws if a bill's `total` isn't the one that staff saw on the screen (`shown`). The error names `due`, the amount
+ * that they must collect now.
  */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;

@@ -120,7 +120,7 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
 
 /**
  * The number and the total of today's orders. If guests pay only a part of a table's bill, the payment is stored as
- * another order (`isBillPayment`), which isn't counted.
+ * another order (`isBillPayment`). It is part of the total, but isn't counted as an order.
  */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>
@@ -139,7 +139,7 @@ export function addNote(id: number, text: string): void {
   db.update(orders).set({ notes: withNote }).where(eq(orders.id, id)).run();
 }
 
-/** Ends the alert on the kitchen's screen after a cook has confirmed that an item was cancelled. */
+/** Removes the alert that an item of the order was cancelled. Called when staff confirm that they have seen it. */
 export function acknowledgeItemCancellation(orderId: number): void {
   db.update(orders).set({ itemCancelledAlert: false }).where(eq(orders.id, orderId)).run();
   afterCommit(() => announce('order:statusChanged', { orderId }));

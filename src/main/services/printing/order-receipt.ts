@@ -151,7 +151,8 @@ function customer(order: OrderDetails): Line[] {
 }
 
 /**
- * The address lines. Each marketplace stores the address as JSON with its own field names, the web menu as plain text.
+ * The address lines. Most orders have the address as JSON, whose field names depend on the marketplace. Orders from the
+ * web menu have it as plain text.
  */
 function address(snapshot: string): Line[] {
   const stored = parseJson(snapshot);

@@ -95,7 +95,6 @@ export class Printer {
     await job;
   }
 
-  /** Resolves when the queue is empty. */
   async whenIdle(): Promise<void> {
     const { lastJob } = this;
     await lastJob.catch(() => {});

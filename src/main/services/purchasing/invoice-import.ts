@@ -154,7 +154,7 @@ function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['n
         ...columns,
         name: name || item.itemName,
         stockUnit,
-        // A new product for sale has no price yet, so it stays off the menu.
+        // A new product for sale has no price yet, so customers can't order it.
         available: columns.productType === 'ingredient',
         sortOrder: placeIn(columns.categoryId),
         manageStock: true,

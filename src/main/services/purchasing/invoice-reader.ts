@@ -67,8 +67,8 @@ function parse(xml: string): unknown {
 }
 
 /**
- * Returns the invoice's key, which has 44 characters, or an empty text if the file has none. The key is in the tax
- * office's receipt or, if the file contains no receipt, in the invoice's id.
+ * Returns the invoice's key (44 characters), or an empty text if the file has none. Some files lack the tax office's
+ * receipt, which contains the key. The key is then taken from the invoice's id.
  */
 function readKey(document: unknown, invoice: unknown): string {
   const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';

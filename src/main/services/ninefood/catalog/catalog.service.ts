@@ -17,8 +17,8 @@ import {
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
 /**
- * Wraps a change that a screen sends at once: the change waits while a queued one is being sent. Otherwise the older,
- * queued change could reach 99Food last and overwrite the newer one.
+ * Wraps a function that a screen calls to change 99Food's menu. The change then waits while an older, queued change is
+ * being sent. Otherwise, the older one could reach 99Food last and overwrite the newer one.
  */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>

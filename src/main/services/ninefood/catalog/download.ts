@@ -13,7 +13,7 @@ export async function downloadCatalogFromNinefood({
   const isReplacing = wipeLocal === true;
   const readMenu = async () => toListedMenu(await fetchMenu(), { isReplacing });
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
-  // The download has also matched the two menus, so the queued matching isn't needed any more.
+  // The download has also found out which dishes at 99Food are ours. So the queue needn't do this again.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) settle([queuedMatch]);
   announceStatus();

@@ -42,8 +42,8 @@ export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): bool
 }
 
 /**
- * Converts 99Food's menu into the form that all marketplaces share. `isReplacing`: it is downloaded to replace our
- * menu, not to be merged into it.
+ * Converts 99Food's menu into the form that all marketplaces share. `isReplacing` is true if 99Food's menu will replace
+ * ours, and false if it will be merged into ours.
  */
 export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): ListedCategory[] {
   const areNumbersOurs = hasOurNumbers(menu);
@@ -79,7 +79,7 @@ const firstCategory = (): string | undefined => db.select().from(categories).ord
 const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
   tie: item.app_item_id,
-  // The item's id at 99Food is stored with our dish, unless it is our dish's own id.
+  // An item that was uploaded from ZarnFood has our dish's own id, which needn't be stored again.
   ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),

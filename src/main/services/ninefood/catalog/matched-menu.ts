@@ -59,8 +59,8 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // 99Food may still list dishes that were deleted in ZarnFood. They must not be matched with a dish of the same
-    // name.
+    // The ids of items whose dishes were deleted in ZarnFood. 99Food may still list these items, but they must not be
+    // matched with other dishes.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -77,8 +77,8 @@ export class MatchedMenu {
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
   /**
-   * Finds our category in 99Food's menu by its id, then by its name, then by its dishes. The dishes fit if all of them
-   * are in our category.
+   * Finds our category in 99Food's menu by its id, or else by its name. If neither is found, this returns a category at
+   * 99Food whose dishes are all in our category.
    */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));

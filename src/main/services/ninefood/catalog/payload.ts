@@ -9,7 +9,7 @@ import type { MatchedMenu } from './matched-menu';
 /*
  * These functions build what 99Food gets: dishes, options, option groups, categories and the whole menu. Staff may also
  * edit the menu on 99Food's own page. With `matchedMenu`, such edits stay: paused dishes stay paused, and added options
- * are sent along. Without it, they are replaced by what is in ZarnFood.
+ * are sent along. Without `matchedMenu`, such edits are overwritten.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */

@@ -36,8 +36,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If 99Food is still processing two menus, the older one may lack a change that the newer one contains. With
-  // `isUploadedToo`, such changes are repeated as well.
+  // A change that is part of the uploaded menu needn't be repeated. But if 99Food is still processing two menus, the
+  // older one may lack the change.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 

@@ -28,8 +28,7 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
-    // The menu that we uploaded has our ids. If they are gone, another menu has replaced it, so ours counts as not
-    // uploaded.
+    // If 99Food's menu no longer has our ids, another menu has replaced ours. So ours counts as not uploaded.
     if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
     if (!isReplacing) refuseLosses(matchedMenu);

@@ -160,8 +160,9 @@ async function refuseIfStillSold(
 }
 
 /**
- * Sends all switches that are due. While photos are uploaded, this is called about every second. `tried` collects the
- * queue entries that need more than a switch, so that they aren't tried again each time.
+ * Tells 99Food which dishes, options and categories were put on sale or off sale. While photos are uploaded, this is
+ * called about every second. `tried` collects the queue entries for which 99Food needs more than the new status, so
+ * that they aren't tried again each time.
  */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {

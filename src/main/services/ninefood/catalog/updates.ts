@@ -20,9 +20,9 @@ import { isUploaded } from './processing';
 import { uploadMenu } from './upload';
 
 /*
- * Single changes: one dish, option group, option or category. 99Food shows them at once, while it takes minutes to
- * process a whole menu. Each function reads its row again after every wait, and sends nothing if the row was deleted
- * meanwhile.
+ * These functions send a single dish, option group, option or category. 99Food shows such a change at once, but takes
+ * minutes to process a whole menu. After each `await`, the functions read the dish (or option) from the database again,
+ * because it may have changed or been deleted in the meantime.
  */
 
 export async function syncProduct(productId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
@@ -84,7 +84,7 @@ export async function syncCategory(categoryId: number, menuCache = new NinefoodM
     try {
       await sendChange('category/updateCategory', buildCategory(category, matchedMenu));
     } catch (error) {
-      // 99Food needn't have a category that is switched off. So for such a category, `NOT_THERE` isn't an error.
+      // If 99Food doesn't have a category that is off sale, that isn't an error: our uploads leave such categories out.
       if (category.active || !isRefusal(error, NOT_THERE)) throw error;
     }
   });

@@ -39,13 +39,13 @@ export function markSyncPending(): void {
 }
 
 /**
- * Uploads our whole menu. Its photos are sent first, which may take minutes. The menu is read only after that, so that
- * it contains what was changed meanwhile.
+ * Uploads our whole menu. Its photos are sent first, which may take minutes. Only then are the dishes read from the
+ * database, so that the upload contains the changes that were made in the meantime.
  */
 export async function uploadMenu({
   report = () => {},
-  // By default, this upload replaces 99Food's menu if the last one is still doing so, and the old menu couldn't be
-  // read. Otherwise, the old dishes would come back (see `deletesUnread`).
+  // 99Food may still be deleting the dishes of an old menu that ZarnFood couldn't read (`deletesUnread`). This upload
+  // must then delete them, too, or else they would come back.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -84,8 +84,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Single changes stay queued, because 99Food shows them sooner than the uploaded menu. After a store's first
-    // upload, they are dropped: until it is processed, our ids may belong to other dishes at 99Food.
+    // Changes of single dishes stay queued, because 99Food shows them sooner than the uploaded menu. After a store's
+    // first upload, they are dropped, because 99Food's old menu may use our ids for other dishes.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
