@@ -3,9 +3,8 @@ import { isDesktop } from './desktop';
 const MEDIA_SCHEME = 'media://';
 
 /**
- * Returns the URL at which this page can load a stored picture, or an empty string if there is no picture. The stored
- * `reference` looks like "media://images/products/a.jpg". In older data, it is a file path. It can also be a complete
- * URL, which is returned unchanged.
+ * Returns the URL at which this page can load a stored picture, or an empty string if there is no picture. `reference`
+ * is a text such as "media://images/products/a.jpg", a file path (in older data), or a complete URL.
  */
 export function resolveImageUrl(reference: string | null | undefined): string {
   if (!reference) return '';

@@ -58,8 +58,8 @@ export function useRequest<C extends ChannelName>(
 }
 
 /**
- * Like `useRequest`, for data that needs several requests. `ask` sends them. All changing values that `ask` uses must
- * be in `args`, because a change of `args` loads the data again. Errors are logged with `name`.
+ * Like `useRequest`, for data that needs several requests. `ask` sends them. Put all changing values that `ask` uses
+ * into `args`, because the data is loaded again when `args` change. Errors are logged with `name`.
  */
 export function useLoad<Args extends unknown[], Data>(
   name: string,

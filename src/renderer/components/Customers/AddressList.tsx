@@ -20,7 +20,7 @@ type AddressDraft = typeof NO_DRAFT;
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
 
-/** Returns the addresses and the one that is being typed, if any. Undefined if the typed address is incomplete. */
+/** Adds the address that staff are typing to the customer's addresses. Returns undefined if it is incomplete. */
 export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
   if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
   if (!isComplete(draft)) return undefined;

@@ -2,7 +2,7 @@ import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect } from 'react';
 
 /**
- * Runs an action when Ctrl and its letter are pressed, unless a dialog or a menu is open. For Ctrl+K:
+ * Runs actions by keyboard shortcuts with Ctrl. They do nothing while a dialog or a menu is open. For Ctrl+K:
  *
  *     useShortcuts({ k: openSearch });
  */

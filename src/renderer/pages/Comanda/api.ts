@@ -18,8 +18,8 @@ interface Details<C extends Call> {
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
   /**
-   * The session token to send. By default, it is the signed-in waiter's. An order whose waiter has signed out is sent
-   * with that waiter's old token.
+   * The session token to send, by default that of the signed-in waiter. If the waiter who took an order has signed out,
+   * the order is sent with that waiter's old token.
    */
   session?: string;
 }
