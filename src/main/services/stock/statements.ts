@@ -79,7 +79,6 @@ let prepared: ReturnType<typeof prepare> | undefined;
 
 /**
  * The prepared statements that run for each sold line. Preparing them takes ten times as long as running them, so it is
- * done only once. It is done at the first use and not at the start, when the migrations may not have created the
- * tables.
+ * done only once: at the first use, because the tables don't exist before the migrations.
  */
 export const statements = () => (prepared ??= prepare());

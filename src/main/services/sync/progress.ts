@@ -65,8 +65,8 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // Staff already know of an `UNDECIDED` change: they got a notice that they must choose a menu.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // An unexpected failure is shown once, and not after each retry. Any other result is only shown if staff have
-      // seen the progress or a failure before.
+      // Staff are told of an unexpected failure once, and not after each retry. They are told of any other result only
+      // if they have seen the progress or a failure before.
       const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

@@ -16,7 +16,7 @@ export interface Env {
 export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
-    // Closes the connection. It can't be used for another request, because the rest of this one was never read.
+    // Closes the connection. It can't be used again, because the rest of the refused request was never read.
     onError: (c) =>
       c.json({ error: 'O envio é grande demais. Envie menos fotos ou itens de cada vez.' }, 413, {
         Connection: 'close',

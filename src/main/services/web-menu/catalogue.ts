@@ -69,7 +69,7 @@ function readCategories(pictureOf: (stored: string | null) => string | null) {
       position: sortOrder,
       active,
       products: (dishesOf.get(id) ?? []).map((dish) => ({
-        // Orders from the web menu contain this id.
+        // Orders from the web menu name the dish by this id.
         localId: String(dish.id),
         name: dish.name,
         description: dish.description ?? '',

@@ -18,8 +18,8 @@ const tableCall = z.object({
 });
 
 /**
- * The ids of the calls in the server's last response, which staff have already seen. If our acknowledgement gets lost,
- * the server sends these calls again, and they must not bring a waiter to the table twice.
+ * The ids of the table calls in the server's last response. They were already shown to staff. If our acknowledgement
+ * gets lost, the server sends these calls again, but they must not bring a waiter to the table twice.
  */
 let shown = new Set<WebId>();
 

@@ -45,7 +45,7 @@ const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso
 const JUST_GREETED =
   '[O cliente acabou de receber a saudação e o cardápio: não cumprimente de novo. Se ele só cumprimentou, responda com "message" vazia.]';
 
-/** The chats that are being greeted or answered at this moment: no second answer is begun in them. */
+/** The chats that the AI attendant is greeting or answering at this moment, so that it doesn't answer them twice. */
 const processingConversations = new Set<number>();
 
 /** The downloads of customers' files that are still running, by the id of the message. */
