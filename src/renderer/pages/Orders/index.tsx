@@ -66,7 +66,7 @@ export default function OrdersPage() {
     [orders, channel],
   );
   // With automatic confirmation, the column "Novo" is hidden while it is empty. Orders that are being confirmed right
-  // now are ignored. Otherwise, the column would appear for a moment with each new order.
+  // now don't count, or else the column would appear for a moment with each new order.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {

@@ -23,7 +23,9 @@ import { type ReactNode, useMemo } from 'react';
 interface SortableListProps {
   /** The rows in the order in which they are shown. */
   rows: readonly { id: number; name: string }[];
-  /** Called when the row `id` was dropped on the row `targetId`, whose place it should take. */
+  /**
+   * Called when staff have dropped the row `id` on the row `targetId`. The dropped row should take that row's place.
+   */
   onMove: (id: number, targetId: number) => void;
   onDragStart?: (id: number) => void;
   onDragEnd?: () => void;
