@@ -111,7 +111,7 @@ function KitchenDisplay() {
   );
 }
 
-/** Sends browsers on the network to their own sign-in page, and passes on which page was requested. */
+/** Redirects browsers to their own sign-in page. `state` contains the page to open after signing in. */
 function RemoteSignIn() {
   const { state } = useLocation() as { state: unknown };
   return <Navigate to={signInPath()} replace state={state} />;

@@ -13,8 +13,8 @@ import { ask, tryAndLog } from './ask';
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
 /**
- * How long to wait after a message before the cart is read again, in milliseconds: the AI attendant stores the cart
- * shortly after its message.
+ * How long to wait after a message before the cart is read again, in milliseconds. The wait is needed because the AI
+ * attendant stores the cart shortly after its message.
  */
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };

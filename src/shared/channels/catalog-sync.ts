@@ -1,7 +1,7 @@
 export const SYNC_PROVIDER_NAMES = ['ifood', '99food', 'digitalMenu'] as const;
 export type SyncProviderName = (typeof SYNC_PROVIDER_NAMES)[number];
 
-/** How far ZarnFood is with sending menu changes to one platform, that is iFood, 99Food or the web menu. */
+/** The progress of sending menu changes to one platform: iFood, 99Food or the web menu. */
 export interface SyncProgress {
   /** The platform. If this field is missing, the event's name contains the platform, as in `ifood:syncProgress`. */
   provider?: SyncProviderName;

@@ -10,14 +10,14 @@ interface DerivedEntry extends Pick<
   id: string;
 }
 
-/** An expense that was paid from the register. It can't be changed as a financial entry, only at the register. */
+/** An expense that was paid from the register. Staff can't change it on the financial page, only at the register. */
 export interface CashExpenseEntry extends DerivedEntry {
   fromCash: true;
 }
 
 /**
- * A sale that was paid directly to the restaurant, not through a marketplace. It can't be changed as a financial entry,
- * only as an order.
+ * A sale that was paid directly to the restaurant, not through a marketplace. Staff can't change it on the financial
+ * page, only by changing the order.
  */
 export interface SaleEntry extends DerivedEntry {
   fromOrders: true;

@@ -13,7 +13,7 @@ interface ProductSuppliersModalProps {
   productId: number;
   productName: string;
   onClose: () => void;
-  /** Called after a supplier was added, changed or removed. The product's preferred supplier may have changed, too. */
+  /** Called after any change to the product's suppliers, so that the caller can load the preferred supplier again. */
   onChange?: () => unknown;
 }
 

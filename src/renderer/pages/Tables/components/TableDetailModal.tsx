@@ -37,7 +37,6 @@ const RETURN_TEXTS = {
   failed: 'Erro ao devolver item',
 };
 
-/** The dialog with the open bill of a table. */
 export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions }: TableDetailModalProps) {
   const { number, status, area, seats, occupiedSince, totalAmount } = table;
   const [returning, setReturning] = useState<BillLine | null>(null);
