@@ -105,8 +105,8 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               />
             </div>
           ) : (
-            // A long name takes up to three lines, even if it hides the description, because it may end with the
-            // pizza's size.
+            // Show up to three lines of a long name, because it may end with the pizza's size. The description may be
+            // hidden then.
             <div className="min-w-0 overflow-hidden @md:max-h-15">
               <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}
