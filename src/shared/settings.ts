@@ -64,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff last switched the server for the waiters' phones on, false if off. The program ignores this when it
-   * starts: it always starts the server.
+   * True if staff have switched on the server for the waiters' phones. When the program starts, it ignores this
+   * setting, and always starts the server.
    */
   comanda_active: setting(onOff, false),
 
@@ -99,12 +99,12 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
-  /** URL paths at the central server. The data under them belongs to disconnected stores, and must still be deleted. */
+  /** URL paths that must still be deleted at the central server. They hold the data of disconnected stores. */
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * Earlier prices of our dishes and options. They tell an outdated price in a marketplace's menu from a price that
-   * staff have set there. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
+   * Earlier prices of our dishes and options. If a marketplace still lists one of them, that price is outdated, and not
+   * a price that staff have set there. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
@@ -157,7 +157,7 @@ export const SETTINGS = {
 
   ai_provider: setting(z.string(), 'gemini'),
   ai_bot_name: setting(z.string(), ''),
-  /** The AI attendant's traits, such as friendly or brief, by the names that the settings screen gives them. */
+  /** The AI attendant's traits that staff have chosen on the settings screen, such as friendly or brief. */
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),

@@ -58,7 +58,7 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
   hasReadyOrders: boolean;
 }
 
-/** A table with its open orders. With open orders, the table is occupied, even if its `status` is `cleaning`. */
+/** A table and its open orders. A table with open orders is occupied, even if its `status` is `cleaning`. */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
   /** What the guests have to pay, in reais. It includes the orders' discounts, but not the service fee. */
@@ -85,8 +85,8 @@ export interface MenuProduct extends Product {
 export interface WaiterOrder {
   tableNumber: number;
   /**
-   * The ids of the guests' open orders when the waiter took this one. With them, ZarnFood notices that the guests have
-   * moved to another table.
+   * The ids of the table's open orders that the waiter's phone showed. If the guests have moved to another table,
+   * ZarnFood finds them by these orders.
    */
   bill?: number[];
   items: NewOrderLine[];

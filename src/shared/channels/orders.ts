@@ -70,8 +70,8 @@ export interface CreateOrderRequest {
 }
 
 /**
- * A refused request throws an error with a message for the user. Only `orders:updateStatus` and `orders:cancel` return
- * the refusal instead.
+ * A refused request throws an error with a message for the user. Requests with the response type `Outcome` return the
+ * refusal instead.
  */
 export interface OrdersChannels extends IFoodOrderChannels {
   /** Lists orders, the newest first. */
@@ -93,10 +93,7 @@ export interface OrdersEvents {
   /** Tells the order board to reload, for example because a customer wants to cancel a marketplace order. */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
-  /**
-   * An order has changed in a way that the kitchen must see. `status` says what has happened. It is missing if only
-   * another detail has changed, such as the table number.
-   */
+  /** An order has changed. `status` is missing if only another detail has changed, such as the table number. */
   'order:statusChanged': {
     orderId: number;
     status?: OrderStatus | 'paid' | 'item_cancelled';

@@ -56,7 +56,7 @@ export type NFeFinancials = Pick<
   | 'totalTaxes'
 >;
 
-/** One line of an invoice, in the form of a purchase order's line. */
+/** One line of an invoice. Its fields have the same names as those of a purchase order's line. */
 export type NFeItem = Pick<
   PurchaseOrderItem,
   | 'itemName'
@@ -79,7 +79,7 @@ export type NFeItem = Pick<
   | 'cofinsValue'
 >;
 
-/** An invoice line with the product from our database that was bought. `productId` is null if no product was found. */
+/** An invoice line and the product in our database that it belongs to. `productId` is null if no product was found. */
 export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'> & { productName?: string };
 
 /** A supplier's electronic invoice (NF-e). */

@@ -157,7 +157,7 @@ export interface StockChannels {
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
   /**
    * Stores counted quantities, each with its difference from the present stock. Send each quantity as soon as it is
-   * typed, or else goods that are sold in the meantime would count as missing.
+   * typed, or else goods that are sold in the meantime would be added to the stock again.
    */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
   /**
@@ -166,7 +166,7 @@ export interface StockChannels {
    */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /**
-   * Corrects the stock by the differences that the count has found. Sales since the count stay subtracted. Only
+   * Corrects the stock by the differences that the count has found. This doesn't undo sales since the count. Only
    * administrators and managers may do this.
    */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };

@@ -49,8 +49,8 @@ export interface SystemEvents {
   /** The central server has reported a new version of ZarnFood. */
   'system:versionKnown': undefined;
   /**
-   * The page has reached the back end again after an interruption. The page raises this event itself. All data on the
-   * screen must be loaded again, because ZarnFood may have been restarted or restored from a backup.
+   * The page raises this event itself when it reaches the back end again after an interruption. All data on the screen
+   * must then be loaded again, because ZarnFood may have been restarted or restored from a backup.
    */
   'system:reconnected': undefined;
 }

@@ -86,7 +86,7 @@ export interface CancelItemRequest {
 
 export interface PreBillRequest {
   tableNumber: number;
-  /** The items that one guest wants to pay. If it is missing or empty, the whole table's bill is printed. */
+  /** The items that one guest wants to pay. If the list is missing or empty, the whole table's bill is printed. */
   selectedItems?: PreBillItem[] | null;
   /** False to leave out the service fee. This only affects a bill for `selectedItems`, not the whole table's bill. */
   includeServiceFee?: boolean;

@@ -174,7 +174,7 @@ export const productWithOptionsChange = productChange.extend(nestedLists);
 
 export const sortOrders = z.array(z.object({ id, sortOrder: wholeNumber('Ordem') }));
 
-/** Two schemas for putting things on sale or off sale: a whole category, or some products. */
+/** These two requests put a whole category or some products on sale or off sale. */
 export const categoryStatus = z.object({ categoryId: id, active: flag('Ativa') });
 export const productsStatus = z.object({ productIds: z.array(id).default([]), active: flag('Disponível') });
 

@@ -13,10 +13,7 @@ const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
 
-/**
- * A total below 0 becomes 0: with a discount that is higher than the sum, the order is free, and the restaurant owes
- * nothing.
- */
+/** The order's total in reais. It is never below 0, even if the discount is higher than the price of the items. */
 const total = number('Total').transform((reais) => Math.max(0, roundToCents(reais)));
 
 /** The fields of a new order that a request may set. */

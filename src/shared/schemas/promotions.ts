@@ -10,9 +10,9 @@ export const coupon = z.looseObject({
   type: z.enum(['percentage', 'fixed']),
   /** The discount in per cent or in reais, depending on `type`. */
   value: z.number().positive(),
-  /** In reais: the lowest order for which the code works. 0 means any order. */
+  /** The code works only for orders from this amount, in reais. 0 means any order. */
   minOrder: amount.default(0),
-  /** In reais: the highest discount that the code gives. 0 means no limit. */
+  /** The highest discount that the code gives, in reais. 0 means no limit. */
   maxDiscount: amount.default(0),
   description: z.string().default(''),
   /** The last day on which the code works, such as "2026-12-25". If it is missing, the code doesn't expire. */

@@ -67,10 +67,7 @@ export const stockAlertFilter = z.union([
   alertStatus.transform((status) => ({ status })),
 ]);
 
-/**
- * Which page of a list to return, and how many entries it has. If they are missing or 0, it is the first page with 50
- * entries.
- */
+/** The page of a list to return, and the number of entries on each page. The defaults are page 1 and 50 entries. */
 export const pages = {
   page: count('Página')
     .default(0)

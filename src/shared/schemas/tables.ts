@@ -137,8 +137,8 @@ export const preBill = z.object({
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
 /**
- * The ids of the unpaid orders that a waiter's phone has shown for a table. By these orders, ZarnFood finds the guests
- * if they have moved to another table.
+ * The ids of the unpaid orders that a waiter's phone has shown for a table. If the guests have moved to another table,
+ * ZarnFood finds them by these orders.
  */
 export const billOrders = z
   .array(recordId)

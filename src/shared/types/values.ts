@@ -114,8 +114,8 @@ export const CHANGED = {
   optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
 /**
- * Options for comparing a marketplace's menu with ours. A queue entry of the type `listing` stores these bits in its
- * column `changed`, where other entries have the bits of `CHANGED`.
+ * Flags for the task that compares a marketplace's menu with ours. The task is a queue entry of the type `listing`, and
+ * its column `changed` holds these flags instead of those from `CHANGED`.
  */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace

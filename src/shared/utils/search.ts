@@ -1,6 +1,6 @@
 /** Returns a text in small letters and without accents, so that a search for "SAO JOAO" finds "São João". */
 export function plain(text: string): string {
-  // Most names have no accents. Skipping them saves time when thousands of names are compared at each key press.
+  // Names without accents skip `normalize`. This saves time, because each key press compares thousands of names.
   const letters = /^[\x20-\x7e]*$/.test(text) ? text : text.normalize('NFD').replace(/\p{Mn}/gu, '');
   return letters.toLowerCase();
 }

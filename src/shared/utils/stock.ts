@@ -48,7 +48,7 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
 
 /**
  * How many of the unit `part` are in one `whole`: 1000 "g" are in a "kg", and 1 "un" is in a "UNID". Undefined if the
- * units alone don't tell, as with bottles in a box.
+ * number depends on the product, such as the number of bottles in a box.
  */
 export function unitsIn(whole: string, part: string): number | undefined {
   const [outer, inner] = [withoutDot(whole), withoutDot(part)];

@@ -32,9 +32,7 @@ export const conversations = sqliteTable('conversations', {
     .notNull()
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
-  /**
-   * Why staff were called to this chat. Reset to null when staff answer, or when the AI attendant takes over again.
-   */
+  /** Why staff were called to this chat. Reset to null when staff answer, or when the AI attendant takes over again. */
   handOverReason: text('hand_over_reason', { enum: HAND_OVER_REASONS }),
   provider: text().notNull().default('whatsapp'),
   /** The WhatsApp address that the customer last wrote from. Answers are sent to it. Null if they never wrote. */
@@ -71,7 +69,7 @@ export const messages = sqliteTable('messages', {
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
   /** True if the message was left to staff because the AI attendant was off. It stays true after they have answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** True once staff have read a message that is `isForStaff`. */
+  /** True once staff have read the message. Always false if `isForStaff` is false. */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 

@@ -131,8 +131,8 @@ export const outbox = sqliteTable('outbox', {
   /** When the next attempt is due, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
   /**
-   * When printing or sending began, in milliseconds since 1970. Null before. After a crash, a paper with such a time
-   * isn't printed again, because it may have come out already.
+   * When printing or sending began, in milliseconds since 1970. Null before. If ZarnFood crashes while it prints a
+   * paper, the paper isn't printed again, because it may have come out already.
    */
   startedAt: integer('started_at'),
 });

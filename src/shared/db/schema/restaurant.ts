@@ -63,15 +63,15 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * The random ids (`mark`) of backups. Each id is stored right before its backup is made, so the backup contains it,
- * too. A restore thereby recognises backups of this database.
+ * One random id (`mark`) for each backup. It is stored right before the backup is made, so the backup contains it, too.
+ * When a backup is restored, its id shows whether it is a backup of this database.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How restoring another computer's backup has changed the ids in this database. `{ "orders": [150, 0] }` means that
-   * order 151 in this database is order 1 in the backup with this mark. Null if there was no such restore.
+   * How the ids in this database differ from the ids in the backup. `{ "orders": [150, 0] }` means that order 151 in
+   * this database is order 1 in the backup. Null or empty if the ids are the same.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
