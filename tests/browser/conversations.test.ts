@@ -75,7 +75,7 @@ test('staff can take over a WhatsApp chat from the AI attendant', async () => {
   await see('[Mensagem apagada]');
 });
 
-test('staff can add a product to a chat’s cart, and sell the cart', async () => {
+test('staff can add a product to the cart of a chat, and place the order', async () => {
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
   await page.keyboard.press('Enter');

@@ -70,7 +70,7 @@ test('saving a customer’s notes and address keeps the name that another window
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('adding a customer whose phone number is already stored renames the existing customer only after confirmation', async () => {
+test('if a new customer’s phone number already exists, staff must confirm before that customer is renamed', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');
@@ -85,7 +85,7 @@ test('adding a customer whose phone number is already stored renames the existin
   expect(await find('90000-1003')).toMatchObject({ name: 'Rui', phone: '11900001003' });
 });
 
-test('a customer can’t get another customer’s phone number, and the refused number stays in the field', async () => {
+test('staff can’t save a phone number that already belongs to another customer', async () => {
   await page.locator('tbody tr').click();
   await page.locator('input[type=tel]').click({ count: 3 });
   await page.keyboard.type('11900001001');

@@ -121,7 +121,7 @@ test('if the cloud refuses a sign-in because of too many attempts, the right pas
   expect((await signIn()).user.email).toBe(BENTA.email);
 });
 
-test("if the cloud refuses a sign-in without giving a reason, the user can't sign in", async () => {
+test('a refused sign-in shows a general error message if the cloud gives no reason', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 403, body: {} });
   await expect(signIn()).rejects.toThrow('não aceitou');

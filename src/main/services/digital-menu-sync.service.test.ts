@@ -278,7 +278,7 @@ test('the name in the web menu’s URL is stored when the server sends it', asyn
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
 });
 
-test('the screens are told when the server reports a newer version of ZarnFood', async () => {
+test('when the server reports a newer version of ZarnFood, its number is stored for the update notice', async () => {
   const announced = recordAnnouncements();
   central.behave('/sync/poll', { status: 200, body: { success: true, versao: '99.1.0' } }, 1);
   await webMenu.poll();

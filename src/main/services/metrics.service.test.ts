@@ -47,7 +47,7 @@ test('the owner’s daily sales figures count each sale on its local day', async
   expect(snapshot!.historyPayments.map(({ date }) => date)).toEqual(['2026-03-10', '2026-03-10']);
 });
 
-test('the owner’s figures summarize today’s orders and sales, and the occupied tables', async () => {
+test('the daily summary for the owner contains the right numbers of orders, sales and occupied tables', async () => {
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({
     activeOrders: 2,

@@ -210,7 +210,7 @@ describe('a bill', () => {
     },
   );
 
-  test('paid items can be neither paid again nor returned from a screen that still shows them as unpaid', () => {
+  test('an item that is already paid can’t be paid again or sent back to the kitchen', () => {
     order([juice]);
     expect(tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toEqual({
       totalPaid: 30,

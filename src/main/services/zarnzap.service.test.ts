@@ -1207,7 +1207,7 @@ describe('staff and the attendant', () => {
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
   });
 
-  test('a customer to whom staff wrote first isn’t greeted by the AI attendant', async () => {
+  test('the AI attendant doesn’t send the menu to a customer to whom staff have written first', async () => {
     const { id: conversationId } = conversationService.start({ phone });
     await conversationService.sendMessage({ conversationId, content: 'Bia, sua reserva está de pé?' });
     conversationService.returnToBot(conversationId);

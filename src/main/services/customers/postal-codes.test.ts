@@ -49,7 +49,7 @@ test('looking up a postal code fails if neither directory responds', async () =>
   await expect(directories({}).codes.find('01310100')).rejects.toThrow('não responderam');
 });
 
-test('an invalid postal code is refused without a request to the directories', async () => {
+test('an invalid postal code is refused without asking an address service on the internet', async () => {
   const { codes, asked } = directories({});
   for (const given of ['../../x', '1234567', 1310100, undefined])
     await expect(codes.find(given)).rejects.toThrow('8 dígitos');

@@ -255,7 +255,7 @@ test('for an order partly paid online, iFood owes that part and the register get
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
-test('if iFood refuses to cancel an order, the order is no longer cancelled in ZarnFood, and isn’t printed again', async () => {
+test('an order that staff have cancelled becomes active again if iFood refuses the cancellation', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   writeSetting('global_auto_print_kitchen', true);
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;

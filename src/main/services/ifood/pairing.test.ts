@@ -110,7 +110,7 @@ test('once the central server answers again, staff are notified that the store i
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 });
 
-test('if a restored backup contains an old refresh token, the pairing continues with the one from the cloud', async () => {
+test('after an old backup was restored, iFood stays connected with the newer refresh token that is stored in the cloud', async () => {
   await pair();
   const backup = getIntegration()!;
   ifood.update({ tokenExpiresAt: null });

@@ -115,6 +115,6 @@ test.each([
   ['Comanda', false], // a Windows printer with this name
   ['COM3 (cópia)', false],
   ['/DEV/ttyUSB0', false],
-])('the printer address "%s" is recognised as a serial port: %s', (path, expected) => {
+])('is the printer address "%s" a serial port? %s', (path, expected) => {
   expect(isSerialPath(path)).toBe(expected);
 });

@@ -114,7 +114,7 @@ test('suggested purchases are based on either the minimum stock or the sales', a
   ]);
 });
 
-test('the inventory shows only the product’s own code, without the ids of its marketplace item', () => {
+test('the inventory shows a product’s own code without the iFood ids that are stored with it', () => {
   stocked('Refrigerante', 10, { externalCode: 'c0ffee:REF-2L:7' });
   expect(stockService.getInventorySnapshot()).toMatchObject([{ externalCode: 'REF-2L', totalValue: 20 }]);
 });

@@ -829,7 +829,7 @@ test.each([
   },
 );
 
-test('after iFood’s menu is downloaded, each category is on or off at 99Food as it is at iFood', async () => {
+test('if a download shows that iFood has paused or resumed a category, 99Food does the same', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');

@@ -590,7 +590,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('the iFood item of a deleted dish goes off sale only if no dish on our menu uses it', async () => {
+  test('a dish goes off sale at iFood only after it was deleted from our menu', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -662,7 +662,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('taking a dish off sale reaches iFood at once, and the dish moves to the end of the queue of changes for iFood', async () => {
+  test('a dish that staff take off sale in ZarnFood is off sale at iFood at once', async () => {
     itemAt('Margherita').externalCode = 'PIZ-MAR';
     expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({ success: true });
     expect(states().Margherita).toBe('UNAVAILABLE');

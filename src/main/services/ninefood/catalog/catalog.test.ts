@@ -685,7 +685,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload of our menu changes an option’s price at 99Food only if staff have changed the option since the store was paired', async () => {
+  test('the first upload to 99Food keeps the option prices there, except for options that staff have changed', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
