@@ -194,7 +194,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
   });
 
-  test('suggested products are ordered from their preferred suppliers, and products without one are left out', () => {
+  test('each preferred supplier gets a draft order, and suggested products without a preferred supplier are left out', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
     supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });
