@@ -142,17 +142,13 @@ export interface CheckedSession {
 export interface CashierCheck {
   /** The money that the restaurant received, by payment method. */
   payments: SalesByMethod[];
-  /** The total value of the period's cancelled orders, and their number. */
   cancelled: { total: number; count: number };
   /** The shifts that were opened in the period, the latest first. */
   sessions: CheckedSession[];
 }
 
 export interface OrderHistoryRequest extends ReportPeriod {
-  /**
-   * The greatest number of orders to return. Without it, all are returned, which may be hundreds of thousands for a
-   * year.
-   */
+  /** The greatest number of orders to return. Without a limit, all orders of the period are returned. */
   limit?: number;
   /**
    * The id of the last order that the screen already shows. Only the orders that follow it in the list are returned.
@@ -195,9 +191,9 @@ export interface ReportsChannels {
   'reports:exportCSV': (request: ReportPeriod & { type: ReportType }) => string;
   'reports:waiterStats': (period: ReportPeriod) => Report<WaiterSales[]>;
   'reports:cashierCheck': (period: ReportPeriod) => Report<CashierCheck>;
-  /** All orders, including cancelled ones, the newest first. */
+  /** Returns the orders of a period, including cancelled ones, the newest first. */
   'reports:orderHistory': (request: OrderHistoryRequest) => Report<OrderHistoryEntry[]>;
-  /** The number of orders in the current month, by channel and order type. */
+  /** Returns the number of orders in the current month, by source and order type. */
   'reports:getOrdersBySource': () => Report<{ source: OrderSource; orderType: OrderType; count: number }[]>;
 }
 

@@ -49,7 +49,10 @@ export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' |
 
 export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
 
-/** What the restaurant itself collects for an order, in reais: the total without the part that was paid online. */
+/**
+ * The order's total minus `paidOnline`, in reais. If the customer pays one part online, the restaurant itself collects
+ * this amount.
+ */
 export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
   Math.max(0, roundToCents(total - paidOnline));
 

@@ -18,7 +18,7 @@ export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): num
   return roundToCents(unitPrice + extras.reduce((sum, extra) => sum + extra.extraPrice * extra.quantity, 0));
 }
 
-/** The service fee in reais. It is calculated from the goods after the discount. */
+/** The service fee in reais: a percentage of the price of the goods, after the discount. */
 export const serviceFeeOn = (goods: number, { percent, discount }: { percent: number; discount: number }): number =>
   roundToCents((Math.max(0, goods - discount) * percent) / 100);
 

@@ -38,7 +38,10 @@ export const orders = sqliteTable('orders', {
   total: real().notNull().default(0),
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
-  /** The part of the total that was paid online, in reais, if the customer pays the rest on delivery. Otherwise 0. */
+  /**
+   * If the customer pays one part of the order online and the rest on delivery: the online part, in reais. Otherwise 0,
+   * even if everything was paid online.
+   */
   paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
   pickupCode: text('pickup_code'),
