@@ -22,8 +22,8 @@ export const REPORT_TYPES = [
 export type ReportType = (typeof REPORT_TYPES)[number];
 
 /**
- * One hour of today. Each channel with sales in that hour adds two fields, such as `ifood` for its number of orders and
- * `ifoodRevenue` for its revenue.
+ * One hour of today. For each order source with sales in that hour, there are two more fields, such as `ifood` (the
+ * number of orders) and `ifoodRevenue`.
  */
 export type HourOfToday = {
   /** The start of the hour, from "00:00" to "23:00". */

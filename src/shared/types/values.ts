@@ -125,8 +125,8 @@ export const MENU_MATCH = {
 /**
  * The status of an entry in the queue of menu changes. Two of them are special:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has already got the change as part of a whole menu. The change is still sent alone, because 99Food
- *   shows single changes sooner.
+ * - `uploaded`: 99Food has already got the change as part of a whole menu. The change is still sent alone, because
+ *   99Food shows single changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 
