@@ -21,7 +21,7 @@ test('the migrations create every table with the columns that the schema declare
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test('a migration that was applied is not applied again', async () => {
+test('each database migration runs only once, even if ZarnFood starts again', async () => {
   await runMigrations();
   const read = () => sqlite.prepare('SELECT * FROM applied_migrations').all();
   const applied = read();
@@ -49,11 +49,11 @@ test('if a column already exists, the migration that adds it counts as applied, 
   expect(countApplied()).toBe(all);
 });
 
-test('if the migrations folder is missing, the start fails with an error that says so', async () => {
+test('the database migrations fail with a clear error if their folder is missing', async () => {
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('starting ZarnFood again after a failed first start creates only one restaurant and keeps the stored settings', async () => {
+test('after a failed first start, later starts add only one restaurant and keep the stored settings', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -62,7 +62,7 @@ test('starting ZarnFood again after a failed first start creates only one restau
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's list of changed ids if no id has really changed", async () => {
+test("migration 0055 clears a backup's list of changed ids if the new ids equal the old ones", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
@@ -94,7 +94,7 @@ test("migration 0054 removes iFood's picture paths from our dishes, and queues a
   expect(queuedMenus()).toEqual(['digital_menu all']);
 });
 
-test('if dishes have more options at iFood than on our menu, migration 0054 queues a comparison of the two menus', async () => {
+test("migration 0054 queues a comparison of iFood's menu with ours if dishes have more options at iFood", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers'; DELETE FROM menu_sync_queue;
     INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
   await runMigrations();

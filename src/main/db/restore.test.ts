@@ -76,7 +76,7 @@ test('if the program is killed at any step of a restore, the next start finds ei
   expect(found.length).toBeGreaterThan(6);
 });
 
-test("if the backup can't replace the database, the old database is put back", async () => {
+test('if the backup file is missing, the restore fails and the old database is kept', async () => {
   closeIntoOneFile(openDatabase(file, 'old'));
   await expect(replaceDatabase(file)).rejects.toThrow('ENOENT');
   expect(readName()).toBe('old');

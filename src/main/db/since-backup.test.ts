@@ -432,7 +432,7 @@ test("undoing the restore of another computer's backup gives this computer's ord
   undone.close();
 });
 
-test("restoring another computer's backup several times doesn't duplicate shifts, bills or payouts", async () => {
+test('restoring another computer’s backup several times doesn’t duplicate cash sessions, table bills or payouts', async () => {
   const night = `${file}.night`;
   const kept = `${file}.kept`;
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
@@ -533,7 +533,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test("restoring a backup keeps this computer's newer orders only if the backup has an order that this computer lacks", async () => {
+test('restoring this computer’s own backup removes newer counter orders, but restoring another computer’s backup keeps them', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

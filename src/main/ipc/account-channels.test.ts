@@ -58,7 +58,7 @@ test('deleting the stored position of the kitchen’s window keeps the saved e-m
   expect(readRawSetting('saved_email')).toBe('benta@exemplo.com');
 });
 
-test('deleting the stored session, as signing out does, also deletes the saved e-mail and password', async () => {
+test('signing out also deletes the saved e-mail and password', async () => {
   writeRawSetting('saved_email', 'benta@exemplo.com');
   writeRawSetting('saved_password_encrypted', 'x:y');
   await ask('store:delete', 'token');
@@ -92,7 +92,7 @@ test('saving the restaurant’s profile changes only the given fields and queues
 });
 
 test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null }, { name: { $ne: 1 } }])(
-  'the restaurant’s profile refuses invalid values and stays unchanged: %j',
+  'an invalid change of the restaurant’s profile is refused and not stored: %j',
   async (fields) => {
     const before = restaurant();
     await expect(ask('restaurant:update', fields)).rejects.toThrow(Refusal);
@@ -121,18 +121,21 @@ test.each<[ChannelName, ChannelName, object, object]>([
   ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], []],
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { mode: 'fixed', zones: [] }],
-])('a save request replaces the whole stored value: %s', async (save, read, first, next) => {
-  await ask(save, first);
-  expect(await ask(save, next)).toEqual({ success: true });
-  expect(await ask(read)).toEqual(next);
-});
+])(
+  'saving the web menu’s coupons, notifications or delivery rules replaces all stored ones: %s',
+  async (save, read, first, next) => {
+    await ask(save, first);
+    expect(await ask(save, next)).toEqual({ success: true });
+    expect(await ask(read)).toEqual(next);
+  },
+);
 
 test.each<[ChannelName, ChannelName, object, object]>([
   ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }]],
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }]],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }],
 ])(
-  'a save request with the argument "changes" keeps the fields that it does not name: %s',
+  'saving only the changed fields of a coupon, notification or delivery rule keeps its other fields: %s',
   async (save, read, first, change) => {
     await ask(save, first);
     await ask(save, change, 'changes');
@@ -141,7 +144,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   },
 );
 
-test('saving only Sunday’s opening hours deletes the other days, unless the request has the argument "changes"', async () => {
+test('saving Sunday’s opening hours deletes the other days, unless the request says that it contains only changes', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');
@@ -190,7 +193,7 @@ test('a new web menu address is stored only if the cloud accepts it', async () =
   expect(readSetting('license_data')).toMatchObject({ token: 'token', slug: 'acai-cia', plan: 'anual' });
 });
 
-test('a refused support request shows the server’s reason, or a general text if it gives none', async () => {
+test('if an appointment with support is refused, the error gives the server’s reason, or a general text if there is none', async () => {
   expect(await cloudAccount.scheduleSupport('a@b.c', '11', 'Homologação iFood')).toEqual({ success: true });
   expect(await cloudAccount.scheduleSupport('a@b.c', '', '')).toEqual({ success: false, error: 'Informe um telefone' });
   cloud.behave('/support/schedule', { status: 200, body: {} });

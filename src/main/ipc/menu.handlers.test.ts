@@ -5,7 +5,7 @@ import { ipcDispatcher } from './dispatcher';
 import { registerIFoodHandlers } from './ifood.handlers';
 import { registerMenuHandlers } from './menu.handlers';
 
-test('a failed menu request throws if it normally returns a dish, and otherwise returns `success: false`', async () => {
+test('creating an invalid dish throws an error, but other failed menu requests return `success: false`', async () => {
   await freshDatabase();
   registerMenuHandlers();
   registerIFoodHandlers();

@@ -47,7 +47,7 @@ const benta = () => db.select().from(users).get()!;
 const goOffline = () => cloud.behave('*', 'fail');
 const comeBack = () => cloud.behave('*', 'ok');
 
-test('registering the first administrator creates a user and a team member, and connects the cloud account', async () => {
+test('registering the first administrator also adds them to the team and connects the cloud account', async () => {
   expect(auth.isFirstRun()).toBe(true);
   await register({ email: 'Benta@Exemplo.com' });
   expect(auth.isFirstRun()).toBe(false);
@@ -79,7 +79,7 @@ test.each([
   ]);
 });
 
-test('a sign-in with an e-mail in capitals finds the local account, and sends the e-mail to the cloud as typed', async () => {
+test('a user can sign in with their e-mail address in capital letters', async () => {
   await register();
   const { user, token } = await signIn('segredo', 'BENTA@exemplo.com');
   expect(user).toEqual({ id: 1, name: 'Benta', email: 'benta@exemplo.com', role: 'admin' });
@@ -90,7 +90,7 @@ test('a sign-in with an e-mail in capitals finds the local account, and sends th
 });
 
 test.each(['fail', 'hang', 'rubbish'] as const)(
-  "if the cloud can't be used (%s), the last valid password still signs in and stays saved",
+  'users can still sign in with their last valid password if the cloud doesn’t respond properly: %s',
   async (trouble) => {
     await register();
     await signIn();
@@ -162,7 +162,7 @@ test('an administrator who registered offline is registered in the cloud at the 
   expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
 });
 
-test('if the answer to a registration was lost, the next sign-in connects the account instead of creating a second one', async () => {
+test('if the cloud’s response to a registration is lost, the next sign-in doesn’t create a second cloud account', async () => {
   cloud.behave(SIGN_IN, 'hang');
   await connect(0.01).registerAdmin({ ...BENTA, isRegister: true });
   cloud.behave(SIGN_IN, 'ok');
@@ -216,7 +216,7 @@ test("if a password is changed offline and then reset in the cloud, only the clo
   await signIn('recuperada');
 });
 
-test("if the answer to a password change was lost, the next sign-in doesn't send the change again", async () => {
+test('a password change isn’t sent to the cloud again if only the cloud’s response was lost', async () => {
   await register();
   cloud.behave(PROFILE, 'hang');
   await connect(0.01).updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });
@@ -358,7 +358,7 @@ test("after registering offline with a mistyped password, the owner can sign in 
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the cloud is slow, a password that is right on this computer signs in at once', async () => {
+test('if the cloud is slow, a user whose password is known on this computer is signed in at once', async () => {
   await register();
   cloudAccount().slug = 'cantina-nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('a password that is changed during a slow sign-in to the cloud is sent to the cloud later', async () => {
+test('if a user changes the password while the cloud is still checking the old one, the new one is sent to the cloud later', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

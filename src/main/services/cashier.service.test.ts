@@ -57,7 +57,7 @@ test("a cash session can't be opened while another one is open", async () => {
   await expect(ask('cash:open', { pin: '1111' })).rejects.toThrow('Já existe um caixa aberto.');
 });
 
-test("a cash session can't be closed if none is open", async () => {
+test('closing the register fails if it is already closed', async () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0 };
   await ask('cash:open', { pin: '1111' });
   await ask('cash:close', { pin: '1111', ...counted });
@@ -156,7 +156,7 @@ test('a cash movement that is sent twice with the same request id is stored once
   expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
-test('if cash control is off, an order belongs to no cash session, even if one is open', () => {
+test('an order isn’t assigned to the open cash session if cash control is off', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(restaurants).set({ useCashControl: false }).run();
   expect(cashierService.ensureOpenSession('counter')).toBeUndefined();
@@ -169,7 +169,7 @@ test('if cash control is on, an order is refused without an open cash session', 
   expect(() => cashierService.ensureOpenSession('99food')).toThrow('CAIXA_FECHADO');
 });
 
-test('the closing report prints the sections chosen in the settings, or its default sections if the setting is invalid', async () => {
+test('the register’s closing report has the sections chosen in the settings, or the default ones if that setting is invalid', async () => {
   const print = vi.spyOn(printerService, 'printSessionReport').mockResolvedValue();
   const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   await ask('cash:print', { sessionId });

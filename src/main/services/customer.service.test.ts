@@ -29,7 +29,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('with the option to keep names, registering a known phone number under another name changes nothing', () => {
+test('with the option to keep names, a customer isn’t changed when their phone number is registered under another name', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
@@ -176,7 +176,7 @@ test('a customer’s orders are listed with their items, the latest order first'
   expect(customerService.getOrders(customerId).map(({ items }) => items.length)).toEqual([1, 0]);
 });
 
-test('if a customer’s phone number is changed and changed back, they have their old chat again', () => {
+test('a customer whose phone number is changed and then changed back still has their old chat', () => {
   const { id } = customerService.register({ phone: '5511980000119', name: 'Bia' });
   const chat = { customerId: id, externalId: '5511980000119@s.whatsapp.net' };
   const { id: chatId } = db.insert(conversations).values(chat).returning().get();

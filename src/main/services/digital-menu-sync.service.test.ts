@@ -155,7 +155,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('if an item in a web order has one dish’s id and another dish’s name, the dish with that name is sold', async () => {
+  test('if the id and the name of an item in a web order belong to different dishes, the order gets the dish with that name', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
@@ -197,7 +197,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('a web order that has waited for hours until its table was added must be confirmed by staff', async () => {
+  test('staff must confirm a web order that has waited for hours because its table was missing in ZarnFood', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     writeSetting('digital_menu_waiting_orders', { [late.id]: Date.now() - 18 * 60 * 60_000 });
@@ -224,7 +224,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('an order for delivery must be confirmed by staff while deliveries are switched off', async () => {
+  test('staff must confirm a web order for delivery if the restaurant has switched deliveries off', async () => {
     confirmAutomatically();
     // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
@@ -233,7 +233,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
-  test('the web menu gets each new status of an order once, but isn’t told of a return to an earlier status', async () => {
+  test('each new status of a web order is sent to the web menu once, but a return to an earlier status isn’t sent', async () => {
     order();
     await webMenu.poll();
     const { id } = stored()[0]!;
@@ -273,7 +273,7 @@ test('when ZarnFood asks the central server for web orders, it also sends today�
   expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
 });
 
-test('the name in the web menu’s URL is stored when the server sends it', async () => {
+test('the restaurant’s name in the web menu’s address is stored when the central server sends it', async () => {
   await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
 });
@@ -377,7 +377,7 @@ describe('the catalogue', () => {
     expect([changesFor('digital_menu'), readSetting('digital_menu_sync_pending')]).toEqual([[], false]);
   });
 
-  test('after a server error or without a cloud account, the upload of the menu stays in the queue', async () => {
+  test('if the menu can’t be uploaded to the cloud, the upload stays in the queue', async () => {
     central.behave('/sync/catalog', { status: 500, body: { error: 'Disco cheio' } }, 1);
     await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Disco cheio');
     cloudAccountService.saveStoreData({});
@@ -395,7 +395,7 @@ test('an unchanged menu is uploaded again when the web menu is resumed, but not 
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('while the web menu is paused, new statuses of its orders are discarded instead of sent', async () => {
+test('while the web menu is paused, status changes of web orders aren’t sent to it, not even later', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

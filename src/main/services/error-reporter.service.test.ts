@@ -66,7 +66,7 @@ test.each([
   ['Cheio', () => Response.json({ error: 'Cheio' }, { status: 500 })],
   ['HTTP 500', () => new Response('<h1>Erro</h1>', { status: 500 })],
 ])(
-  'if the central server refuses an error report, `report` returns the error "%s" instead of throwing it',
+  'if the central server refuses an error report, the error reporter returns "%s" and doesn’t throw an error',
   async (error, answer) => {
     const { reporter } = openReporter(answer);
     expect(await reporter.report({})).toEqual({ success: false, error });

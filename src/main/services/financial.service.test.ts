@@ -49,7 +49,7 @@ test.each([
   },
 );
 
-test('an order that is processed twice is only once in the payout', () => {
+test('an order that is processed twice is counted only once in the marketplace’s payout', () => {
   const first = order();
   for (const each of [first, order({ total: 50 }), first]) financialService.processIFoodOnlineOrder(each, CONFIG);
   expect(payouts()).toMatchObject([{ amount: 150 }]);

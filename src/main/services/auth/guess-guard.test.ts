@@ -17,7 +17,7 @@ const wrong = () =>
   guard.attempt(() => Promise.reject(new Refusal('PIN inválido'))).catch((error: Error) => error.message);
 const right = () => guard.attempt(() => Promise.resolve('Ana')).catch((error: Error) => error.message);
 
-test("each wrong PIN after the fifth doubles the wait, and a right one in between doesn't reset it", async () => {
+test('after five wrong PINs, each further wrong PIN doubles the waiting time, even if a right PIN was entered in between', async () => {
   await runForAddress(PHONE, async () => {
     for (let guess = 1; guess <= 5; guess++) expect(await wrong()).toBe('PIN inválido');
     for (const seconds of [1, 2, 4, 8, 16, 32]) {
@@ -53,7 +53,7 @@ test('of 100 wrong PINs that are sent at once, three are checked and the others 
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test("a PIN that staff enter on this computer is checked at once, even while a phone's PIN or a password is being checked", async () => {
+test('a PIN that is entered on this computer is checked at once, even while a PIN from a phone or a password is being checked', async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');
@@ -63,7 +63,7 @@ test("a PIN that staff enter on this computer is checked at once, even while a p
   expect(await right()).toBe('Ana');
 });
 
-test("after five wrong PINs in this computer's window, a right one is accepted about a second later", async () => {
+test('after five wrong PINs on this computer, the right PIN is still accepted, but only after about a second', async () => {
   for (let guess = 1; guess <= 5; guess++) await wrong();
   const start = Date.now();
   expect(await right()).toBe('Ana');

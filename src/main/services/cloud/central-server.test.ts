@@ -20,7 +20,7 @@ test.each<[Behaviour, string]>([
   [{ status: 200, body: 'null' }, 'unconfirmed'],
   [{ status: 200, body: { success: true } }, 'unconfirmed'],
 ])(
-  'a sign-in counts as refused only after a JSON response with a status from 400 to 499: %j counts as "%s"',
+  'only a JSON response with a status from 400 to 499 means that the cloud refuses a sign-in: %j counts as "%s"',
   async (behaviour, kind) => {
     peer.behave('/auth/register-or-verify', behaviour);
     const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
@@ -31,12 +31,12 @@ test.each<[Behaviour, string]>([
 const signInWithin500Ms = () =>
   new CentralServer({ baseUrl: peer.url, patience: 0.05 }).signIn({ email: 'benta@exemplo.com', password: 'segredo' });
 
-test('a response that takes longer than the timeout is accepted if it keeps arriving in parts', async () => {
+test('a slow response from the central server is accepted as long as parts of it keep arriving', async () => {
   peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight parts, one every 80 ms
   expect(await signInWithin500Ms()).toMatchObject({ kind: 'accepted' });
 });
 
-test('a response that stops arriving halfway counts as a timeout', async () => {
+test("if the central server's response stops halfway, the sign-in fails with a timeout error", async () => {
   peer.behave('/auth/register-or-verify', { trickle: 2000 });
   expect(await signInWithin500Ms()).toEqual({
     kind: 'unanswered',
@@ -44,7 +44,7 @@ test('a response that stops arriving halfway counts as a timeout', async () => {
   });
 });
 
-test("if the server can't be reached, the result says that there is no connection", async () => {
+test("if the central server can't be reached, the error message says that there is no connection", async () => {
   const nowhere = new CentralServer({ baseUrl: 'http://127.0.0.1:9' });
   const answer = await nowhere.scheduleSupport({ email: '', phone: '', subject: '' });
   expect(answer).toEqual({ kind: 'unanswered', error: expect.stringContaining('Sem conexão') });

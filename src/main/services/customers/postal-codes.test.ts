@@ -37,7 +37,7 @@ test.each([
   ['neither knows the address', { viaCep: { erro: true }, brasilApi: unknown }, null, 2],
   ['the first one doesn’t know the address, and the second is down', { viaCep: { erro: true } }, null, 2],
 ])(
-  'the second directory of postal codes is only asked if the first one doesn’t find an address: %s',
+  'an address is looked up at a second online service only if the first service doesn’t find it: %s',
   async (_case, replies, address, questions) => {
     const { codes, asked } = directories(replies);
     expect(await codes.find('01310100')).toEqual(address);
@@ -45,7 +45,7 @@ test.each([
   },
 );
 
-test('looking up a postal code fails if neither directory responds', async () => {
+test('looking up a postal code fails if neither of the two online services responds', async () => {
   await expect(directories({}).codes.find('01310100')).rejects.toThrow('não responderam');
 });
 

@@ -81,7 +81,7 @@ async function fillBooks() {
   return { sold, payroll };
 }
 
-test('in the books, a sale or expense belongs to the month of its local date', async () => {
+test('the books list each sale and expense in the month of its date, in local time', async () => {
   const { sold } = await fillBooks();
   const { records, debug } = await entries();
   expect(records).toMatchObject([
