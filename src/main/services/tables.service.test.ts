@@ -165,7 +165,7 @@ describe('a bill', () => {
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
   });
 
-  test('a payment of only the service fee counts in the register and leaves the bill as it was', () => {
+  test('a guest can pay only the service fee: the register counts the money, and the table’s bill stays the same', () => {
     order([juice]);
     expect(pay({ serviceFee: 8, discount: 1 })).toEqual({ fullyPaid: false });
     expect(payment()).toMatchObject({ subtotal: 0, total: 7, isBillPayment: true });
@@ -173,7 +173,7 @@ describe('a bill', () => {
     expect(tableFive().totalAmount).toBe(30);
   });
 
-  test('a payment or an order that is sent twice with the same requestId counts once', () => {
+  test('if the same payment or order is sent twice by mistake, it counts only once', () => {
     order([juice]);
     const request = { selectedItems: [{ orderItemId: 1, quantityToPay: 3 }], requestId: 'a1' };
     expect([pay(request), pay(request)]).toEqual([{ fullyPaid: true }, { fullyPaid: true }]);
@@ -210,7 +210,7 @@ describe('a bill', () => {
     },
   );
 
-  test('an item that is already paid can’t be paid again or sent back to the kitchen', () => {
+  test('a dish that is already paid can be neither paid again nor returned', () => {
     order([juice]);
     expect(tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toEqual({
       totalPaid: 30,
@@ -222,7 +222,7 @@ describe('a bill', () => {
     expect(drawer()).toMatchObject({ expectedCash: 30, totalSales: 30 });
   });
 
-  test('without an open register, payments are refused and the bill stays open', () => {
+  test('while the register is closed, payments for a table are refused and the table’s bill stays open', () => {
     order([juice]);
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     expect(() => pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toThrow('CAIXA_FECHADO');
@@ -230,7 +230,7 @@ describe('a bill', () => {
     expect(tableFive().totalAmount).toBe(30);
   });
 
-  test('a bill’s service fee and discount are stored with its newest order, and any excess discount with the older one', () => {
+  test('if a discount is larger than the newest order on a table’s bill, the rest is deducted from the older order', () => {
     const [older, newer] = [order([pizza]), order([{ ...juice, quantity: 1 }])];
     const closing = { tableNumber: 5, paymentMethod: 'debit', discount: 15, serviceFee: 4 };
     expect(tablesService.closeBill(closing)).toEqual({ totalPaid: 34, orderCount: 2 });
@@ -248,7 +248,7 @@ describe('a bill', () => {
     expect(tableFive().status).toBe('cleaning');
   });
 
-  test('a bill that is moved to an occupied table joins the bill of that table', () => {
+  test('when guests move to an occupied table, their bill is added to the bill of that table', () => {
     order([juice]);
     order([pizza], 7);
     tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -309,7 +309,7 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('one payment for the orders of two customers credits each customer and each waiter with their own part', () => {
+  test('if one payment covers the orders of two customers, it is stored as two payments, each with its own customer and waiter', () => {
     const people = ['1', '2'].map((phone) => ({
       waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
       customerId: db.insert(customers).values({ phone }).returning().get().id,
@@ -337,7 +337,7 @@ describe('a bill', () => {
     ).toEqual([32.99, 11]);
   });
 
-  test('a payment is refused if the total or the discount has changed since the screen showed it', () => {
+  test('a payment is refused if the bill’s total or discount has changed since the cashier’s screen showed it', () => {
     tablesService.addOrder({ tableNumber: 5, items: [juice], discount: 6 });
     const [half, shown] = [[{ orderItemId: 1, quantityToPay: 1.5 }], { discount: 6, billDiscount: 6, total: 9 }];
     expect(() => pay({ selectedItems: half, ...shown, total: 8.99 })).toThrow('agora são R$\u00a09,00');

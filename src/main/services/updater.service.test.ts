@@ -54,10 +54,13 @@ test.each([
   ['1.2.5', false],
   ['1.2.4', false],
   ['', false], // the latest version isn't known yet
-])('a version is an update only if it is newer than the installed 1.2.5: "%s" gives %s', (latest, hasUpdate) => {
-  writeSetting('latest_version', latest);
-  expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
-});
+])(
+  'ZarnFood offers an update only if it is newer than the installed version 1.2.5: "%s" gives %s',
+  (latest, hasUpdate) => {
+    writeSetting('latest_version', latest);
+    expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
+  },
+);
 
 test('a second download of an update is refused while the first one is running', async () => {
   const updater = updaterWith(installer());
@@ -82,13 +85,16 @@ test.each<[string, Answer, number?]>([
   ['fewer bytes than announced', installer(100)],
   ['an empty file', () => new Response('')],
   ['a connection that falls silent', (request) => fetch(silentServer, request), 100],
-])('a failed download of an update leaves no file and can be repeated: %s', async (_what, answer, longestSilenceMs) => {
-  const updater = updaterWith(answer, { longestSilenceMs });
-  const failure = { success: false, error: 'Falha no download da atualização.' };
-  expect(await updater.download(() => {})).toEqual(failure);
-  expect(await updater.download(() => {})).toEqual(failure); // the failed download no longer counts as running
-  expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
-});
+])(
+  'after the download of an update has failed, no file is left and staff can start the download again: %s',
+  async (_what, answer, longestSilenceMs) => {
+    const updater = updaterWith(answer, { longestSilenceMs });
+    const failure = { success: false, error: 'Falha no download da atualização.' };
+    expect(await updater.download(() => {})).toEqual(failure);
+    expect(await updater.download(() => {})).toEqual(failure); // the failed download no longer counts as running
+    expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
+  },
+);
 
 test('ZarnFood starts an update’s installer only if its signature is valid, and then closes itself', async () => {
   const updater = updaterWith(installer());

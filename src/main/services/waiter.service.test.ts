@@ -79,7 +79,7 @@ test('an order from a waiter’s phone is stored as confirmed, under the waiter�
   });
 });
 
-test('if a phone sends an order again because the answer was lost, the order is stored only once', async () => {
+test('if a waiter’s phone sends an order twice because it got no answer, the order is stored only once', async () => {
   const added = await ask('POST', '/orders', icedJuice);
   expect(added).toEqual({ status: 201, body: { success: true, orderId: 1 } });
   expect(await ask('POST', '/orders', icedJuice)).toEqual(added);
@@ -97,7 +97,7 @@ test('a waiter can mark an order as served only once', async () => {
   });
 });
 
-test('when a waiter requests a bill, the register gets the table’s number and the waiter’s name', async () => {
+test('when a waiter requests a table’s bill, the cashier is told the table’s number and the waiter’s name', async () => {
   await ask('POST', '/orders', icedJuice);
   const announced = recordAnnouncements();
   await ask('POST', '/tables/5/bill-request');
@@ -117,7 +117,7 @@ test('a waiter can take the payment for a part of a table’s bill', async () =>
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11 });
 });
 
-test('if a phone sends the payment of a bill again because the answer was lost, it counts only once', async () => {
+test('if a waiter’s phone sends a payment twice because it got no answer, the payment counts only once', async () => {
   await ask('POST', '/orders', icedJuice);
   const payment = { paymentMethod: 'cash', discount: 0, serviceFee: 1, requestId: 'c1' };
   for (const _try of [1, 2]) {
@@ -126,7 +126,7 @@ test('if a phone sends the payment of a bill again because the answer was lost, 
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedCash: 23 });
 });
 
-test('a table whose bill is paid has the status "cleaning" until a waiter releases it', async () => {
+test('after its bill is paid, a table has the status "cleaning" until a waiter marks it as free', async () => {
   await ask('POST', '/orders', icedJuice);
   await ask('POST', '/tables/5/close-bill', { paymentMethod: 'cash' });
   const announced = recordAnnouncements();
@@ -184,7 +184,7 @@ test('waiters can add a customer from their phones, but not a second one with th
   expect(await ask('GET', '/customers?phone=98765')).toMatchObject({ body: [{ name: 'Ana' }] });
 });
 
-test('while the register is closed, an order from a phone is refused with that reason', async () => {
+test('while the register is closed, an order from a waiter’s phone is refused, and the error message says why', async () => {
   cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
   expect(await ask('POST', '/orders', { tableNumber: 5, items: [juice] })).toMatchObject({
     status: 400,
@@ -192,7 +192,7 @@ test('while the register is closed, an order from a phone is refused with that r
   });
 });
 
-test('the waiters’ menu leaves out sold-out dishes, ingredients and inactive categories', async () => {
+test('the menu on the waiters’ phones doesn’t show sold-out dishes, ingredients or inactive categories', async () => {
   const [drinks] = db
     .insert(categories)
     .values([{ name: 'Bebidas' }, { name: 'Velha', active: false }])
@@ -211,14 +211,14 @@ test('the waiters’ menu leaves out sold-out dishes, ingredients and inactive c
   });
 });
 
-test('a deactivated waiter is refused at once, although their session has not expired', async () => {
+test('a waiter whose account is deactivated can’t use ZarnFood any more, even if they are still signed in', async () => {
   expect((await ask('GET', '/tables')).status).toBe(200);
   await teamService.change({ id: 1, data: { active: false } });
   expect(await ask('GET', '/tables')).toEqual({ status: 401, body: { error: 'Não autorizado' } });
   expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
 });
 
-test('a browser may send only the requests that its user’s role permits', async () => {
+test('a user who is signed in from a browser can do only what their role permits', async () => {
   const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
   expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
@@ -242,7 +242,7 @@ test('ZarnFood’s server can’t be stopped from a browser, not even by a manag
   });
 });
 
-test('a browser gets a new token before its session expires', async () => {
+test('a signed-in browser gets a new session token shortly before the old one expires', async () => {
   const renewedAfter = async (signedIn: string) => {
     const headers = { Authorization: `Bearer ${signedIn}` };
     const request = { method: 'POST', headers, body: '{"channel":"tables:list"}' };
@@ -255,7 +255,7 @@ test('a browser gets a new token before its session expires', async () => {
   expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
-test('an order or return that is entered in a browser is stored under the signed-in user', async () => {
+test('an order or a returned dish that is entered in a browser is stored under the signed-in user’s name', async () => {
   const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
   const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
   expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });
@@ -265,7 +265,7 @@ test('an order or return that is entered in a browser is stored under the signed
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('if guests have moved to another table, an order for their old table is refused with the new table’s number', async () => {
+test('if guests have moved to another table, a waiter who orders for their old table is told the new table’s number', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -332,14 +332,17 @@ test.each([
   ['a%C3%A7a%C3%AD%201.png', 200, 'picture'],
   ['missing.png', 204, ''],
   ['..%2F..%2Fsecrets.json', 204, ''],
-])('only pictures in the image folders are sent: a request for %s gets the status %i', async (name, status, text) => {
-  mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
-  writeFileSync(join(userDataFolder, 'images/products/açaí 1.png'), 'picture');
-  const response = await fetch(`${address()}/api/images/products/${name}?v=2`);
-  expect([response.status, await response.text()]).toEqual([status, text]);
-});
+])(
+  'ZarnFood’s server sends only pictures from its image folders: a request for %s gets the status %i',
+  async (name, status, text) => {
+    mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
+    writeFileSync(join(userDataFolder, 'images/products/açaí 1.png'), 'picture');
+    const response = await fetch(`${address()}/api/images/products/${name}?v=2`);
+    expect([response.status, await response.text()]).toEqual([status, text]);
+  },
+);
 
-test('a phone that stops reading events is disconnected, and other phones still get their events', async () => {
+test('a waiter’s phone that stops receiving events is disconnected, and the other phones still get their events', async () => {
   const listen = async (): Promise<Socket> => {
     const socket = connect(waiterService.getPort(), '127.0.0.1');
     socket.write(`GET /api/events HTTP/1.1\r\nHost: 127.0.0.1:${waiterService.getPort()}\r\n\r\n`);

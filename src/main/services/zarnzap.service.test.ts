@@ -130,7 +130,7 @@ describe('messages from customers', () => {
     expect([follows!.text, photo!.file?.mimetype]).toEqual(['Segue o nosso cardápio:', 'image/jpeg']);
   });
 
-  test('if a power cut interrupts a greeting, only its missing part is sent after the restart', async () => {
+  test('if a power cut interrupts the greeting of a new customer, only the missing messages are sent after the restart', async () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
@@ -141,7 +141,7 @@ describe('messages from customers', () => {
     expect(heard().slice(2)).toEqual([link!.content]);
   });
 
-  test('a customer who writes again after a sale in the chat isn’t greeted a second time', async () => {
+  test('a customer who writes again after ordering in the chat isn’t greeted a second time', async () => {
     const id = await greet();
     conversationService.clearSession(id); // as the screen does after a sale
     expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
@@ -162,7 +162,7 @@ describe('messages from customers', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40, paymentMethod: 'pix' }]);
   });
 
-  test('messages that arrive while the AI model works on an answer get one common answer', async () => {
+  test('messages that a customer sends while the AI attendant prepares an answer are answered together', async () => {
     await greet();
     central.requests.length = 0;
     central.behave('/api/ai/chat', { slow: 200 }, 1);
@@ -205,7 +205,7 @@ describe('messages from customers', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('a photo that the customer deletes at once becomes a deleted message, and staff get no notification', async () => {
+  test('if a customer deletes a photo right after sending it, the chat shows a deleted message and staff get no notification', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -286,7 +286,7 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('transferred');
   });
 
-  test('a customer whom staff have answered first isn’t greeted by the AI attendant any more', async () => {
+  test('if staff are the first to answer a new customer, the AI attendant doesn’t greet the customer', async () => {
     whatsapp.write(phone, { text: 'Abrem sábado?', writtenAt: Date.parse(hoursAgo(2)) });
     await vi.waitFor(() => expect(chat()?.status).toBe('transferred'));
     await conversationService.sendMessage({ conversationId: chat().id, content: 'Sim! A que horas?' });
@@ -358,7 +358,7 @@ describe('messages from customers', () => {
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'restored' });
   });
 
-  test('control characters and excess length are removed from a customer’s WhatsApp name', async () => {
+  test('a customer’s WhatsApp name is stored without control characters and with at most 60 characters', async () => {
     const names = ['\u202Eaib\n', ' \u0000 ', 'M'.repeat(5000)];
     names.forEach((name, index) => whatsapp.write(`${phone}${index}`, { text: 'Oi', name }));
     await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(3));
@@ -366,7 +366,7 @@ describe('messages from customers', () => {
     expect(known.map(({ name }) => name)).toEqual(['aib', 'Cliente WhatsApp', 'M'.repeat(60)]);
   });
 
-  test('a WhatsApp message is assigned to the known customer, in whatever form their phone number is stored', async () => {
+  test('a known customer who writes on WhatsApp is recognised, no matter how staff have typed the phone number', async () => {
     const known = [`${phone.slice(2)}`, '(62) 99812-3456'].map(
       (each) => db.insert(customers).values({ phone: each, name: 'Ana' }).returning().get().id,
     );
@@ -468,7 +468,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('an order that the AI attendant changes keeps the price of its extras, its discount and its delivery fee', async () => {
+  test('when the AI attendant changes an order, the prices of its extras, its discount and its delivery fee stay the same', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -519,7 +519,7 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ status: 'ready', total: 40 }]);
   });
 
-  test('staff are told what a customer has changed in an order that was confirmed already', async () => {
+  test('if a customer changes a confirmed order in the chat, a notification tells staff what has changed', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     const announced = recordAnnouncements();
@@ -577,7 +577,7 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40 }, { total: 40 }]);
   });
 
-  test('messages that are answered again after a power cut don’t place a second order', async () => {
+  test('if the AI attendant answers a message again after a power cut, it doesn’t place the same order twice', async () => {
     const [tea, cake] = ['Chá', 'Bolo'].map((name) => restaurant.addProduct({ name, price: 5 }));
     const id = await greet();
     const orderedBefore = async (items: object[]) => {
@@ -682,7 +682,7 @@ describe('orders of the attendant', () => {
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
   });
 
-  test('a question about an order doesn’t count as a new order: the chat is closed after the delivery', async () => {
+  test('a chat is closed after the delivery, even if the customer has asked where the order is', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -692,7 +692,7 @@ describe('orders of the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('a chat isn’t closed on delivery if staff wrote the last message', async () => {
+  test('a chat stays open after the delivery if the customer hasn’t answered the staff’s last message', async () => {
     restaurant.addProduct();
     const conversationId = await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -739,7 +739,7 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
-  test('a dish that has sold out stays in an order, but the customer can’t get more of it', async () => {
+  test('if a dish sells out after a customer has ordered it, the order keeps the dish, but the customer can’t order more of it', async () => {
     const pizza = restaurant.addProduct();
     await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -947,7 +947,7 @@ describe('staff and the attendant', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'if the AI attendant is switched off while it %s, the chat stays with staff after it is switched on again',
+    'if the AI attendant is switched off while it %s, staff keep the chat even when the attendant is on again',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -969,7 +969,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if the AI attendant is switched off while it sends an answer, it continues the chat when it is on again', async () => {
+  test('if the AI attendant is switched off while its answer is being sent, it continues the chat when it is on again', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.requests.length = 0;
@@ -983,7 +983,7 @@ describe('staff and the attendant', () => {
     expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
   });
 
-  test('when staff give a chat back, the AI attendant answers the messages that are still unanswered', async () => {
+  test('when staff give a chat back to the AI attendant, it answers the customer’s unanswered messages', async () => {
     restaurant.addProduct();
     const id = await greet();
     conversationService.transferToHuman(id);
@@ -1041,7 +1041,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('a customer’s message on the next day begins a new chat with the AI attendant if staff have read the old chat', async () => {
+  test('if staff have read a customer’s chat, the customer’s message on the next day starts a new chat with the AI attendant', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1076,7 +1076,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('a customer who answers the staff’s question after the chat was closed isn’t greeted again by the AI attendant', async () => {
+  test('if a customer answers staff after the chat was closed, the AI attendant doesn’t greet the customer again', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -1084,7 +1084,7 @@ describe('staff and the attendant', () => {
     expect(heard().at(-1)).toBe('Olá! O que você gostaria de pedir?');
   });
 
-  test('a chat’s cart can be sold only once, even if a colleague’s screen still shows it', async () => {
+  test('staff can place the order in a chat’s cart only once, even if a colleague’s screen still shows the cart', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     const order = { source: 'whatsapp', orderType: 'pickup', conversationId, total: 40 } as const;

@@ -11,7 +11,10 @@ test.each([
   ['on a monitor that was unplugged', { x: -1200, y: 50 }, [screen], false],
   ['below a screen that became smaller', { x: 100, y: 1060 }, [screen], false],
   ['not stored yet', {}, [screen], false],
-])('the window keeps its stored position only if a monitor shows it: %s', (_case, position, screens, stays) => {
-  const size = { width: 800, height: 600 };
-  expect(withoutHiddenPosition({ ...position, ...size }, screens)).toEqual(stays ? { ...position, ...size } : size);
-});
+])(
+  'ZarnFood’s window opens at its last position only if that position is visible on a monitor: %s',
+  (_case, position, screens, stays) => {
+    const size = { width: 800, height: 600 };
+    expect(withoutHiddenPosition({ ...position, ...size }, screens)).toEqual(stays ? { ...position, ...size } : size);
+  },
+);

@@ -6,6 +6,9 @@ test.each([
   ['file:///C:/ZarnFood/dist/splash.html', true],
   ['file:///D:/ZarnFood/dist/splash.html', false],
   ['about:blank', false],
-])('the splash page’s URL is recognised whether its drive is written "C:" or "c:": %s gives %s', (url, expected) => {
-  expect(isSameFile(url, 'file:///c:/ZarnFood/dist/splash.html')).toBe(expected);
-});
+])(
+  'two URLs of the same file count as equal even if only one has a capital drive letter: %s gives %s',
+  (url, expected) => {
+    expect(isSameFile(url, 'file:///c:/ZarnFood/dist/splash.html')).toBe(expected);
+  },
+);

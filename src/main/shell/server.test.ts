@@ -118,7 +118,7 @@ test('an event is sent to every open page', async () => {
   }
 });
 
-test('after a page unsubscribes from an event, its callback is no longer called', async () => {
+test('a page that has unsubscribed from an event no longer receives it', async () => {
   const page = await openPage(shell.url);
   await invoke(page, 'test:nothing'); // waits until the page is connected
   await page.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
@@ -133,7 +133,7 @@ test('after a page unsubscribes from an event, its callback is no longer called'
 /** Clicks the page's button, which opens a file dialog. */
 const openFileDialog = async (page: Page) => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
 
-test('a handler in the back end receives the file that the user chooses in the window', async () => {
+test('when the user chooses a file in ZarnFood’s file dialog, the back end receives that file', async () => {
   const page = await openPage(shell.url);
   const file = join(userDataFolder, 'prato do dia.png');
   writeFileSync(file, 'bytes');
@@ -142,21 +142,21 @@ test('a handler in the back end receives the file that the user chooses in the w
   expect(await page.evaluate('received')).toEqual(['prato do dia.png: bytes']);
 });
 
-test('a handler in the back end receives null if the user cancels the file dialog', async () => {
+test('when the user cancels ZarnFood’s file dialog, the back end receives null instead of a file', async () => {
   const page = await openPage(shell.url);
   await (await openFileDialog(page)).cancel();
   await page.waitForFunction('received.length === 1');
   expect(await page.evaluate('received')).toEqual([null]);
 });
 
-test('an error tells the user to click again if the browser doesn’t open the file dialog', async () => {
+test('if the browser doesn’t open the file dialog, an error message asks the user to click again', async () => {
   const untouched = await (await openPage(shell.url)).createCDPSession();
   const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
   const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
   expect(result.value).toContain('Clique de novo');
 });
 
-test('a desktop notification is shown by the open page', async () => {
+test('an open page of ZarnFood shows the desktop notifications that the back end sends', async () => {
   const page = await openPage('about:blank');
   await page.evaluateOnNewDocument(`
     const shown = [];

@@ -31,7 +31,7 @@ test.each([
   passedSince(0);
 });
 
-test('the age of a date is measured correctly after the computer’s clock was put back twice', () => {
+test('the time since a past event is measured correctly even if the computer’s clock was set back twice', () => {
   putClock(-55 * MINUTE);
   vi.advanceTimersByTime(MINUTE);
   passedSince(0);

@@ -4,7 +4,7 @@ import { whenFree } from './files';
 
 const failure = (code: string) => Object.assign(new Error(code), { code });
 
-test('renaming a file that is in use is tried again until it succeeds', async () => {
+test('if a file can’t be renamed because it is in use, ZarnFood tries again until it succeeds', async () => {
   const failures = [failure('EBUSY'), failure('EPERM')];
   const rename = () => {
     const next = failures.shift();
@@ -14,7 +14,7 @@ test('renaming a file that is in use is tried again until it succeeds', async ()
   expect(await whenFree(rename)).toBe('renamed');
 });
 
-test('renaming a file isn’t tried again if it fails because the disk is full', async () => {
+test('if a file can’t be renamed because the disk is full, ZarnFood doesn’t try again', async () => {
   const rename = vi.fn<() => void>(() => {
     throw failure('ENOSPC');
   });

@@ -21,7 +21,7 @@ test.each([
   ['data:image/png;base64,AAAA', ''],
   ['media://secrets.json', ''], // files directly in the data folder are never pictures
   ['media://images/../secrets.json', ''],
-])('the picture reference %s leads to the file "%s"', (stored, file) => {
+])('a picture’s stored path leads to a file only if it is in the picture folders: %s gives "%s"', (stored, file) => {
   expect(resolvePhysicalPath(stored)).toBe(file);
 });
 
@@ -59,7 +59,7 @@ test.each([
   ['.jpeg2', '.jpg'],
   ['', '.jpg'],
   ['/../x', '.jpg'],
-])('a picture with the extension "%s" is stored with "%s"', (given, stored) => {
+])('a picture with an invalid file extension is stored as .jpg: "%s" becomes "%s"', (given, stored) => {
   const file = resolvePhysicalPath(saveImageWithHash(Buffer.from(given), 'logos', given));
   expect(file.slice(file.lastIndexOf('.'))).toBe(stored);
   expect(existsSync(file)).toBe(true);

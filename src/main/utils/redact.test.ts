@@ -22,7 +22,7 @@ test('fields whose names only contain "pin" or "pass" by chance, such as "passen
   expect(redact(harmless)).toEqual(harmless);
 });
 
-test('a key in a logged web address is hidden', () => {
+test('a secret key in a web address is hidden in logs', () => {
   expect(redactText('GET /?chave=abc&page=2')).toBe('GET /?chave=[REDACTED]&page=2');
 });
 

@@ -34,7 +34,7 @@ test('the same error is reported at most once in ten seconds for each page', asy
   expect(sent).toHaveLength(3);
 });
 
-test('an error report lists the last fifteen steps, including the error itself', async () => {
+test('an error report lists the last fifteen events, and the last of them is the error itself', async () => {
   for (let step = 1; step <= 20; step++) tracker.recordAction(`Passo ${step}`);
   await tracker.report({ errorMessage: 'caiu' });
   const { breadcrumbs } = sent[0]!.extraData as { breadcrumbs: { message: string }[] };

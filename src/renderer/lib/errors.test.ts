@@ -16,7 +16,7 @@ test('errorText returns a Portuguese message for the user, or the fallback if th
   }
 });
 
-test('a successful request removes the toasts about its earlier failure and about invalid input, but no others', async () => {
+test('after a successful request, the messages about its earlier failure and about invalid input disappear, but no others', async () => {
   vi.stubGlobal('requestAnimationFrame', () => 0);
   const refused = { success: false, error: 'Sem conexão' } as const;
   await orToast(Promise.resolve(refused), 'Erro ao imprimir');

@@ -11,7 +11,7 @@ test.each([
   ['images\\products\\a b.jpg', '/media/images/products/a%20b.jpg', '/api/images/products/a%20b.jpg'],
   ['images/products/', '/media/images/products/', '/api/images/products/'],
 ])(
-  'the picture "%s" is loaded from "%s" in the program’s window, and from "%s" in a browser',
+  'a picture’s stored path becomes a web address for ZarnFood’s window and one for browsers: "%s" gives "%s" and "%s"',
   (reference, inWindow, inBrowser) => {
     vi.stubGlobal('window', { desktop: {} });
     expect(resolveImageUrl(reference)).toBe(inWindow);

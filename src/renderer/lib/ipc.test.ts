@@ -17,18 +17,24 @@ test.each([
   ['null', 200, null],
   ['', 200, undefined], // the handler returns nothing
   [null, 204, undefined],
-])('in a browser, a response with the body %j and the status %d resolves to %j', async (body, status, value) => {
-  answerWith(body, status);
-  await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).resolves.toEqual(value);
-});
+])(
+  'in a browser, a successful request returns the JSON value from the response: %j with the status %d gives %j',
+  async (body, status, value) => {
+    answerWith(body, status);
+    await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).resolves.toEqual(value);
+  },
+);
 
 test.each([
   ['{"error":"Não autorizado"}', 401, 'Não autorizado'],
   ['<html>Bad Gateway</html>', 502, 'IPC Web Fallback falhou'],
-])('in a browser, a response with the body %j and the status %d rejects with "%s"', async (body, status, message) => {
-  answerWith(body, status);
-  await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);
-});
+])(
+  'in a browser, a failed request throws the server’s error message or a general one: %j with the status %d gives "%s"',
+  async (body, status, message) => {
+    answerWith(body, status);
+    await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);
+  },
+);
 
 test('a browser sends its session token with each request', async () => {
   answerWith('null', 200);

@@ -15,7 +15,7 @@ const OPERATIONS = 1500;
 const TABLES = [1, 2, 3];
 const cents = (reais: number) => Math.round(reais * 100);
 
-test('after each of 1500 random steps, the tables’ paid and open amounts add up to the total of their orders', async () => {
+test('after many random orders, payments and returns, the paid and unpaid amounts add up to the price of all ordered dishes', async () => {
   const chance = seededChance(20261224);
   const oneOf = <Value>(values: readonly Value[]): Value => values[Math.floor(chance() * values.length)]!;
   const { session, addProduct } = await openForSales();

@@ -42,7 +42,7 @@ test.each([
   ['/', '/comanda/'],
   ['/comanda', '/comanda/'],
   ['/pdvremoto', '/pdvremoto/'],
-])('the address %s redirects to the web app at %s', async (path, app) => {
+])('opening the web address %s redirects the browser to the web app at %s', async (path, app) => {
   const response = await pages(builds).request(path);
   expect(response.headers.get('Location')).toBe(app);
 });

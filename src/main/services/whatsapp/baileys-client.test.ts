@@ -37,13 +37,13 @@ test('the WhatsApp login can be read right after it was stored', async () => {
   expect((await openLogin(folder)).state.creds.me).toEqual(state.creds.me);
 });
 
-test('the secret keys that the WhatsApp library prints don’t reach the console', () => {
+test('log messages of the WhatsApp library that contain secret keys aren’t printed on the console', () => {
   console.info('Closing session:', { currentRatchet: { rootKey: 'secret' } });
   console.info('Nova mensagem');
   expect(print.mock.calls).toEqual([['Nova mensagem']]);
 });
 
-test('a customer’s file that is too large isn’t downloaded to its end, even if its stated size is wrong', async () => {
+test('the download of a customer’s file fails if the file is too large, even if its stated size is wrong', async () => {
   const film = await read({ documentMessage: { fileName: 'filme.mkv', fileLength: 1_900_000_000 } });
   await expect(film!.file!.load()).rejects.toThrow('grande demais');
   async function* bytes() {
@@ -52,7 +52,7 @@ test('a customer’s file that is too large isn’t downloaded to its end, even 
   await expect(readBytes(bytes())).rejects.toThrow('grande demais');
 });
 
-test('a photo whose download broke off can be downloaded again and decrypted', async () => {
+test('if the download of a customer’s photo is interrupted, a second download gets the whole photo', async () => {
   const photo = Buffer.from('uma pizza');
   const { mediaKey, encFilePath } = await encryptedStream(photo, 'image');
   const encrypted = readFileSync(encFilePath);

@@ -20,11 +20,14 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
-])('an order’s progress bar reaches to the last completed step: %s', (_case, order, steps, progress) => {
-  const timeline = timelineOf(order as Order);
-  expect(timeline).toHaveLength(steps);
-  expect(progressOf(timeline)).toBeCloseTo(progress);
-});
+])(
+  'an order’s progress bar ends at the last step that the order has completed: %s',
+  (_case, order, steps, progress) => {
+    const timeline = timelineOf(order as Order);
+    expect(timeline).toHaveLength(steps);
+    expect(progressOf(timeline)).toBeCloseTo(progress);
+  },
+);
 
 test.each([
   [null, 'Retirada ou Balcão'],
@@ -34,8 +37,9 @@ test.each([
   ['{"streetName":"Rua A","streetNumber":"5","complement":"","city":"Curitiba"}', 'Rua A, 5, Curitiba'],
   ['null', 'Endereço não identificado'],
   ['{}', 'Endereço não identificado'],
-])('an order’s address that is stored as %s is shown as "%s"', (stored, shown) =>
-  expect(formatAddress(stored)).toBe(shown),
+])(
+  'an order’s address is shown as readable text, even if it is missing or incomplete: %s becomes "%s"',
+  (stored, shown) => expect(formatAddress(stored)).toBe(shown),
 );
 
 const lineWithExtras = {
@@ -45,7 +49,7 @@ const lineWithExtras = {
   extras: [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }],
 } as ShownLine;
 
-test('the price of an ordered dish includes the extras of each unit', () => {
+test('if a customer orders three of a dish with extras, the price includes the extras three times', () => {
   expect(lineAmount(lineWithExtras, 'counter')).toBe(90);
 });
 

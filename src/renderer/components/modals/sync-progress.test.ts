@@ -5,7 +5,7 @@ import { followSync, type SyncEntries } from './sync-progress';
 
 afterEach(() => void vi.useRealTimers());
 
-test('the progress of a menu upload disappears five seconds after its end, unless a new upload has started by then', () => {
+test('the progress display of a menu upload disappears five seconds after the upload, unless a new upload has started', () => {
   vi.useFakeTimers();
   const heard = new Map<string, (progress: SyncProgress) => void>();
   let entries: SyncEntries = {};
