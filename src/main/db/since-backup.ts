@@ -20,15 +20,15 @@ import { copyUnderNewIds } from './renumbering';
  *
  * A restore puts a backup in the place of this computer's database, and so undoes what happened since the backup was
  * made. But iFood doesn't send an open order twice, and WhatsApp delivers a message only once. So before the backup
- * takes its place, such rows are copied from the present database to the backup.
+ * takes its place, open orders and new messages are copied from the present database to the backup.
  *
  * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from
  * iFood, it is copied, under the same id. If it was sold at the counter, it is gone.
  *
  * The other case is another computer's backup: for example, the old computer's backup is restored on a new one that has
- * already sold something. Both databases have an order 101. This computer's sales must not be undone, because their
- * money is in its drawer. So all its orders are copied. The backup's rows keep their ids, and this computer's rows get
- * new ones (`renumbering.ts`).
+ * already sold something. The owner wants the old data back, not the new sales undone. So all orders of this computer are
+ * copied. Both databases have an order 101: the backup's rows keep their ids, and this computer's rows get new ones
+ * (`renumbering.ts`).
  *
  * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
  */

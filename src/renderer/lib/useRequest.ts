@@ -93,7 +93,7 @@ export function useLoad<Args extends unknown[], Data>(
       console.error(`Erro ao carregar ${name}:`, error);
       outcome = { error: errorText(error) };
     }
-    // Drop this response if a later request has already been answered, or if the arguments have changed since.
+    // Drop this response if it is outdated: a later request has already been answered.
     if (turn < answered.current) return;
     answered.current = turn;
     setAnswer((last) =>

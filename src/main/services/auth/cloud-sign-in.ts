@@ -75,8 +75,8 @@ export class CloudSignIn {
   }
 
   /**
-   * Sends the cloud a change that it hasn't received yet. That needs the password, so it happens at a sign-in. The
-   * sign-in succeeds whatever the cloud answers.
+   * Sends the cloud a registration, or a new name or password, that it hasn't received yet. This happens at a sign-in,
+   * because it needs the user's password. The sign-in succeeds even if the cloud refuses the change.
    */
   async sendUnsentChange(user: User, password: string, unsent: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
     const { name, email } = user;

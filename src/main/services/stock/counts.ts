@@ -51,8 +51,8 @@ export function createStockCount(
 }
 
 /**
- * Saves counted quantities, each with its difference from the present stock. The difference isn't calculated at the end
- * of the count, because goods that are sold until then would look like missing ones.
+ * Saves counted quantities, each with its difference from the present stock. The difference is calculated at once,
+ * because goods that are sold after they were counted must not change it.
  */
 export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);

@@ -26,8 +26,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // The other changes wait until the platform's menu was compared with ours. 'undecided' means that staff must first
-  // choose one of the two menus. That may take days, so changes that don't depend on the choice are sent meanwhile.
+  // The entry 'listing' stands for comparing the platform's menu with ours. All other entries wait for that. If staff
+  // must first choose one of the two menus ('undecided'), entries that don't depend on the choice are sent meanwhile.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );

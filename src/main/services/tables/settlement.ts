@@ -19,8 +19,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
 }
 
 /**
- * Lowers the totals of a bill's orders to what is still unpaid, after a payment or a return. An order with nothing left
- * is closed with a total of 0, because its payments are separate orders that hold the money.
+ * Lowers the totals of a bill's orders to what is still unpaid, after a payment or a return. A paid order ends with a
+ * total of 0. Its money isn't lost: each payment of a table is stored as a row of its own in `orders`.
  */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);

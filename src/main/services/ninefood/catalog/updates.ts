@@ -147,8 +147,8 @@ async function sendOrUpload(
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // Staff see the text of the first error, because it says what is wrong. The queue needs the code of the second
-    // error, because it retries sooner after an outage.
+    // `refusal` says what was wrong with the change, so staff see its text. The code of the failed upload tells the
+    // queue whether 99Food was out of reach: then it tries again soon.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }
