@@ -69,7 +69,7 @@ test('an iFood order that the customer pays in cash isn’t in a payout', () => 
   expect(payouts()).toEqual([]);
 });
 
-test('iFood’s and 99Food’s orders are in separate payouts', () => {
+test('the restaurant gets separate payouts for iFood’s and 99Food’s orders', () => {
   for (const total of [100, 50]) {
     financialService.processIFoodOnlineOrder(order({ total }), CONFIG);
     const ninefoodOrder = order({ total, source: '99food', paymentMethod: '99food_online' });
@@ -107,7 +107,7 @@ test('a refund doesn’t change a payout that the restaurant has already receive
   expect(payouts()).toMatchObject([{ amount: 100, status: 'paid' }]);
 });
 
-test('after the restaurant has received a payout, new orders go into another one', () => {
+test('after the restaurant has received a payout, new orders are added to the next payout', () => {
   const [first, second] = [order(), order({ total: 50 })];
   financialService.processIFoodOnlineOrder(first, CONFIG);
   financialService.upsertRecord({ id: 1, status: 'paid' });
@@ -118,7 +118,7 @@ test('after the restaurant has received a payout, new orders go into another one
   ]);
 });
 
-test('a refund by iFood is booked in the open cash session, unless its order is unknown', () => {
+test('an iFood refund is recorded as money taken from the open register only if ZarnFood has the order', () => {
   order({ externalId: 'abcdefgh-1' });
   financialService.launchRefundAsCashout('abcdefgh-1', 10.5, session);
   financialService.launchRefundAsCashout('unknown', 3, session);

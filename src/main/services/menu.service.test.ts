@@ -85,7 +85,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toEqual(before);
   });
 
-  test('saving a product replaces its stored option groups and extras with the given ones', () => {
+  test('when staff save a product, its removed option groups are deleted and its new ones are added', () => {
     const id = withOptions();
     const [dough, crust] = menuService.getProduct(id)!.extraGroups;
     const [thin, thick] = dough!.items;
@@ -163,7 +163,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toEqual({ ...left, price: 55, updatedAt: expect.anything() as string });
   });
 
-  test('saving a product with another product’s option group copies the group', () => {
+  test('if a product is saved with another product’s option group, the product gets a copy of the group', () => {
     const owner = withOptions();
     const before = menuService.getProduct(owner);
     const thief = add({ name: 'Calabresa' }).id;
@@ -173,7 +173,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(thief)!.extraGroups).toMatchObject([{ name: 'Roubado', items: [{}, {}] }]);
   });
 
-  test('saving a product changes only the fields and option lists that are given', () => {
+  test('saving only a product’s new name leaves its other fields and its options unchanged', () => {
     const id = withOptions();
     const sold = { stockQuantity: 3, available: false, costPrice: 21.5 };
     db.update(products).set(sold).where(eq(products.id, id)).run();
@@ -250,7 +250,7 @@ test('if one product in a bulk change is invalid, none of the products is change
   expect(queued()).toEqual([]);
 });
 
-test('a bulk change stores all changed products, and queues them for the web menu', () => {
+test('changing several products at once stores all of them, and queues them for the web menu', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();
   menuService.batchQuickUpdate([
@@ -264,7 +264,7 @@ test('a bulk change stores all changed products, and queues them for the web men
   expect(queued()).toEqual([`digital_menu product ${second.id} upsert`, `digital_menu product ${first.id} upsert`]);
 });
 
-test('the products of a category stay as staff have sorted them, and products that are added later come last', () => {
+test('the products of a category stay sorted as staff have arranged them, and new products come last', () => {
   const [first, second] = [add({ name: 'A' }), add({ name: 'B' })];
   menuService.reorderProducts([
     { id: second.id, sortOrder: 0 },
@@ -319,7 +319,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('when a category is switched off, each platform’s queue gets the category first, and then its products', () => {
+  test('when staff switch off a category, each platform is sent the category before the category’s products', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();

@@ -21,7 +21,7 @@ test.each([
   ['not an address without a router', { 'Wi-Fi': [address('169.254.1.1')] }, '127.0.0.1'],
   ['loopback without a network', {}, '127.0.0.1'],
 ])(
-  'phones get this computer’s address on the restaurant’s network, preferably the wireless one: %s',
+  'links for phones contain this computer’s address on the restaurant’s network, preferably its Wi-Fi address: %s',
   (_case, interfaces, chosen) => {
     const network = new NetworkService(() => ({ ...LOOPBACK, ...interfaces }));
     expect(network.getLocalIp()).toBe(chosen);

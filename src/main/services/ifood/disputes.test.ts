@@ -58,7 +58,7 @@ test.each([
   expect(order().externalCancellationRequested).toBe(false);
 });
 
-test('if a customer asks again for a cancellation that staff have refused, the same dispute is opened again', async () => {
+test('if a customer repeats a cancellation request that staff have refused, staff must answer the request again', async () => {
   ask({ action: 'CANCELLATION', expiresAt: '2100-01-01T00:00:00Z', alternatives: [{ id: '1' }] });
   expect(order()).toMatchObject({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' });
   await answer({ action: 'reject', payload: { reason: 'Já saiu' } });
@@ -71,7 +71,7 @@ test('if a customer asks again for a cancellation that staff have refused, the s
   expect(ifoodService.countPendingDisputes()).toEqual({ pending: 1, resolvedUnread: 0 });
 });
 
-test('when staff accept a cancellation, the order’s goods are put back into the stock', async () => {
+test('when staff accept a cancellation, the order’s products are added back to the stock', async () => {
   const categoryId = db.insert(categories).values({ name: 'C' }).returning().get().id;
   const pizza = { categoryId, name: 'Pizza', price: 50, manageStock: true, stockQuantity: 5 };
   const productId = db.insert(products).values(pizza).returning().get().id;
@@ -155,7 +155,7 @@ test.each([
   ['REJECT_CANCELLATION', 50],
   ['ACCEPT_CANCELLATION', 45],
 ])(
-  'if staff don’t answer a partial cancellation of R$ 5 in time, iFood answers %s, and an order of R$ 50 then costs R$ %d',
+  'if staff don’t answer a partial cancellation of R$ 5 in time, iFood decides: after %s, an order of R$ 50 costs R$ %d',
   (timeoutAction, total) => {
     ask({ ...FIVE_REAIS_LESS, timeoutAction });
     settle({ status: 'EXPIRED' });
@@ -204,7 +204,7 @@ test('a refund is taken from the register only once, even if iFood reports it se
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('if a dispute’s result arrives before the dispute, staff needn’t answer unless the customer asks again', () => {
+test('if iFood reports a dispute’s result before the dispute itself, staff needn’t answer unless the customer asks again', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });
@@ -213,7 +213,7 @@ test('if a dispute’s result arrives before the dispute, staff needn’t answer
   expect(dispute().status).toBe('PENDING');
 });
 
-test('an answer that iFood refuses changes neither the order nor the dispute', async () => {
+test('if iFood refuses the staff’s answer to a dispute, the order and the dispute stay unchanged', async () => {
   ask({ action: 'CANCELLATION' });
   status = 400;
   await expect(answer({ action: 'accept' })).rejects.toThrow('Prazo encerrado');
@@ -250,7 +250,7 @@ test.each([
   expect(dispute().events).toHaveLength(3);
 });
 
-test('a photo that a customer sends in a dispute is only downloaded from iFood’s own address', async () => {
+test('a customer’s photo in a dispute is downloaded only if it is stored on iFood’s own server', async () => {
   status = 200;
   const { base64 } = await ifoodService.fetchEvidence({ url: `${IFOOD_BASE_URL}/foto` });
   expect(base64).toMatch(/^data:.+;base64,/);

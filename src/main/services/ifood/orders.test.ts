@@ -157,13 +157,21 @@ test('for an order of R$ 100 with R$ 40 still to pay, R$ 60 count as paid online
   expect(readIfoodOrder('a', DETAILS).fields).toMatchObject({ paymentStatus: 'pending', paidOnline: 0 });
 });
 
-test.each(['delivery', 'takeout'])('a scheduled order is due at the time that its field "%s" contains', (kind) => {
-  const dueAt = '2027-01-02T22:00:00Z';
-  const details = { ...DETAILS, delivery: undefined, orderTiming: 'SCHEDULED', [kind]: { [`${kind}DateTime`]: dueAt } };
-  expect(readIfoodOrder('a', details).fields).toMatchObject({ orderTiming: 'SCHEDULED', deliveryDateTime: dueAt });
-});
+test.each(['delivery', 'takeout'])(
+  'a scheduled iFood order is due at the time that iFood gives in the field "%s"',
+  (kind) => {
+    const dueAt = '2027-01-02T22:00:00Z';
+    const details = {
+      ...DETAILS,
+      delivery: undefined,
+      orderTiming: 'SCHEDULED',
+      [kind]: { [`${kind}DateTime`]: dueAt },
+    };
+    expect(readIfoodOrder('a', details).fields).toMatchObject({ orderTiming: 'SCHEDULED', deliveryDateTime: dueAt });
+  },
+);
 
-test('while iFood can’t send an order’s details, only that order’s events have to wait', async () => {
+test('if iFood can’t send the details of one order, the other orders are still stored', async () => {
   knows('b');
   answers.set('GET /order/v1.0/orders/a', { status: 500 });
   const sent = [event('1', 'PLC', 'a'), event('2', 'CFM', 'a'), event('3', 'PLC', 'b'), event('4', 'XYZ', 'c')];
@@ -181,7 +189,7 @@ test('while iFood can’t send an order’s details, only that order’s events 
   expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // iFood has answered, so the connection works
 });
 
-test('if iFood sends handled events again, they are acknowledged again, but no payment is booked twice', async () => {
+test('if iFood sends the same events twice, no payment is booked twice', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: { pending: 0 } });
   answers.set('POST /order/v1.0/events/acknowledgment', { status: 500 });
@@ -235,7 +243,7 @@ test('iFood owes the restaurant the total of a delivered order, even if the orde
   expect(owed()).toEqual([57]);
 });
 
-test('for an order partly paid online, iFood owes that part and the register gets the rest', async () => {
+test('if a customer pays R$ 60 of an order online and R$ 40 in cash, iFood owes the restaurant only the R$ 60', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
   knows('a', { ...DETAILS, total: { subTotal: 100, orderAmount: 100 }, payments });
@@ -297,7 +305,7 @@ test.each([
   ['delivering', 'delivering', 8],
   ['delivered', 'delivered', 8],
 ] as const)(
-  'if iFood refuses to cancel a "%s" order and sends an unknown status, the order becomes "%s"',
+  'if iFood refuses the staff’s cancellation of a "%s" order, the order’s status changes from "cancelled" to "%s"',
   async (before, after, stock) => {
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
@@ -313,14 +321,14 @@ test.each([
   },
 );
 
-test('an order that still has to be paid stays on the board after iFood has concluded it', async () => {
+test('an unpaid order stays on the order board even after iFood has marked the order as completed', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));
   await poll(event('2', 'DDCR', 'a', { handshakeValidationType: 'CODE' }), event('3', 'CON', 'a'));
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
 });
 
-test('after a backup is restored, an order takes over its status from iFood only if iFood has concluded or cancelled it', async () => {
+test('after a backup is restored, orders that are completed or cancelled at iFood get the same status in ZarnFood', async () => {
   const settled = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b', 'c']) knows(id, settled);
   await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
@@ -335,7 +343,7 @@ test('after a backup is restored, an order takes over its status from iFood only
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
-test('ZarnFood stores an order that is already concluded or cancelled at iFood, but neither prints nor announces it', async () => {
+test('an order that is already completed or cancelled at iFood is stored in ZarnFood without a kitchen ticket or a notification', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   const announced = recordAnnouncements();
@@ -384,7 +392,7 @@ test.each([
   ['refuses because an event has already confirmed the order', 'confirmed', 1, 409, 'PLACED', 'CFM'],
   ['doesn’t answer', 'new', 0, 503, 'PLACED'],
 ])(
-  'after an automatic confirmation that iFood %s, the order is "%s" in ZarnFood and gets %d kitchen tickets',
+  'if ZarnFood confirms an order automatically and iFood %s, the order is "%s" in ZarnFood and gets %d kitchen tickets',
   async (_answer, stands, tickets, status, orderStatus, next = 'ADR') => {
     ifood.update({ settings: { autoConfirm: true } });
     writeSetting('global_auto_print_kitchen', true);
@@ -403,7 +411,7 @@ test.each([
   },
 );
 
-test('the board stops showing an order as "being confirmed" once an attempt to confirm it has failed', () => {
+test('the order board no longer shows an order as "being confirmed" after an attempt to confirm the order has failed', () => {
   db.insert(orders)
     .values([{ source: 'ifood' }, { source: 'ifood' }])
     .run();
@@ -458,7 +466,7 @@ test.each([
   ['DISPATCHED', 'confirmed'],
   ['CANCELLED', 'delivering'],
 ] as const)(
-  'a status that iFood refuses counts as accepted if iFood already has it or a newer one: iFood has %s, ZarnFood sends "%s"',
+  'if iFood refuses a status that the order has already reached at iFood, the status counts as accepted: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
@@ -469,7 +477,7 @@ test.each([
   [undefined, 'confirmed'],
   ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'a status that iFood refuses counts as refused if iFood still has an older one: iFood has %s, ZarnFood sends "%s"',
+  'if iFood refuses a status that the order hasn’t reached at iFood, the status counts as refused: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

@@ -110,7 +110,7 @@ test('once the central server answers again, staff are notified that the store i
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 });
 
-test('after an old backup was restored, iFood stays connected with the newer refresh token that is stored in the cloud', async () => {
+test('restoring an old backup doesn’t disconnect iFood, because ZarnFood gets the newer refresh token from the cloud', async () => {
   await pair();
   const backup = getIntegration()!;
   ifood.update({ tokenExpiresAt: null });
@@ -241,7 +241,7 @@ test('the cloud’s copy of the pairing with iFood is ignored if this computer�
   expect(getIntegration()).toEqual(here);
 });
 
-test('after switching to another store, a dish that the new store already lists isn’t created a second time', async () => {
+test('after staff switch to another iFood store, a dish that is already on that store’s menu isn’t added again', async () => {
   await pair();
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
@@ -269,7 +269,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
     },
   ],
 ])(
-  'menu changes made without a paired store are sent only if the same store is paired again: %s',
+  'menu changes that staff make while iFood is disconnected are sent only if the same iFood store is paired again: %s',
   async (_what, expected, choose) => {
     there.pairing.tokensNameStores = false;
     there.catalog.categories = [];
@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('order statuses that change while iFood is disconnected are sent after the store is paired again, except those of old orders', async () => {
+test('after an iFood store is paired again, iFood gets the status changes that it has missed, except those of old or cancelled orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

@@ -26,7 +26,7 @@ beforeEach(async () => {
   refused.mockClear();
 });
 
-test('several requests that need a new token at the same time share one renewal', async () => {
+test('if several requests need a new access token at the same time, the token is renewed only once', async () => {
   pair('old', 4);
   const waiting = Promise.all([store.ensureValidToken(), store.ensureValidToken(), store.ensureValidToken()]);
   expect(answers).toHaveLength(1);

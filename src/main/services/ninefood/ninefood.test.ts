@@ -205,7 +205,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('a delivered order that was paid online is recorded as exactly one receivable', async () => {
+  test('a delivered order that was paid online is recorded once as money that 99Food owes the restaurant', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     move(place({ pay_type: 4 }), 'delivered');
     await ordersPolling.poll();
@@ -393,7 +393,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'new', total, externalCancellationRequested: false }]);
   });
 
-  test('accepting the cancellation of a delivered order removes the order’s receivable', async () => {
+  test('after staff accept the cancellation of a delivered order, 99Food no longer owes the restaurant money for the order', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
     for (const order of [eaten, returned]) move(order, 'delivered');
@@ -450,7 +450,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });
 
-  test('a store that staff disconnected while the central server was down isn’t paired again when the server is back', async () => {
+  test('a 99Food store that staff disconnect while the central server is down stays disconnected when the server is back', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
@@ -461,7 +461,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('if staff disconnect a 99Food store and pair it again, the central server still knows the store', async () => {
+  test('if staff disconnect a 99Food store and pair it again, the store isn’t deleted from the central server later', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -497,7 +497,7 @@ describe('the store', () => {
     expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
-  test('order statuses that change while the store is disconnected are sent to 99Food when the store is paired again', async () => {
+  test('after a 99Food store is paired again, 99Food gets the order statuses that have changed meanwhile', async () => {
     const placed = [place(), place()];
     await ordersPolling.poll();
     const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));

@@ -70,7 +70,7 @@ describe('downloading', () => {
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
-  test('downloading iFood’s menu into an empty one copies the dishes with their options, extras, photos and ids', async () => {
+  test('if our menu is empty, downloading iFood’s menu adds its dishes with their options, extras, photos and ids', async () => {
     db.insert(integrations).values({ provider: 'ninefood' }).run();
     const announced = recordAnnouncements();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 2, importedProducts: 3 });
@@ -136,7 +136,7 @@ describe('downloading', () => {
     ['when iFood’s menu is downloaded', () => catalog.downloadCatalogFromIfood()],
     ['when the two menus are matched', () => catalog.autoMatchCatalog()],
   ])(
-    'a dish isn’t linked to an iFood item of another name, even if the item’s code is the dish’s id: %s',
+    'a dish is never matched with an iFood item of another name, even if the item’s code is the dish’s id: %s',
     async (_how, bring) => {
       const [pizzas] = peer.catalog.categories;
       const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
@@ -179,7 +179,7 @@ describe('downloading', () => {
     ]);
   });
 
-  test('replacing our menu by iFood’s keeps all ingredients, and the recipes and sales of dishes that are on both menus', async () => {
+  test('replacing our menu with iFood’s keeps all ingredients, and the recipes and sales of dishes that are on both menus', async () => {
     const [pizzas, pantry] = [addCategory('Pizzas'), addCategory('Insumos')];
     addCategory('Vazia');
     const flour = add({ categoryId: pantry, name: 'Farinha', productType: 'ingredient' });
@@ -285,7 +285,7 @@ test.each([
 );
 
 describe('uploading', () => {
-  test('an upload replaces iFood’s menu with ours', async () => {
+  test('uploading our menu to iFood replaces the menu there', async () => {
     peer.catalog.fillWithSample();
     const [pizzas, off] = [addCategory('PIZZAS'), addCategory('Doces', false)];
     const picture = saveImageWithHash(Buffer.from('foto'), 'products', '.png');
@@ -329,7 +329,7 @@ describe('uploading', () => {
     expect(ifood.get()!.lastSyncAt).toBeTruthy();
   });
 
-  test('a second upload updates the items that the first one created', async () => {
+  test('uploading our menu to iFood a second time doesn’t create its dishes a second time', async () => {
     addCategory('Pizzas');
     for (const name of ['Margherita', 'Calabresa']) add({ name });
     await catalog.syncLocalToIfood();
@@ -339,7 +339,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('if a dish has a photo only at iFood, an upload keeps the photo', async () => {
+  test('uploading our menu keeps the photo of a dish that has a photo only at iFood', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photoAtIfood = itemAt('Margherita').imagePath;
@@ -370,7 +370,7 @@ describe('uploading', () => {
     expect(itemAt('Calabresa').imagePath).not.toBe(photoAtIfood);
   });
 
-  test('option groups of the same name stay separate when they are uploaded and downloaded again', async () => {
+  test('a dish’s option groups of the same name stay separate after an upload to iFood and a download', async () => {
     addCategory('Combos');
     const drink = (name: string) => ({ name: 'Bebida', minSelections: 1, items: [{ name }, { name: 'Água' }] });
     const extraGroups = [drink('Guaraná'), drink('Suco'), { name: 'Adicionais', items: [{ name: 'Ovo' }] }];
@@ -564,7 +564,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toMatchObject([{ price: { value: 60 } }]);
   });
 
-  test('when a dish with a wrong iFood item id is sent to iFood, the id is corrected and no second item is created', async () => {
+  test('sending a dish with a wrong iFood item id corrects the id, and creates no second item at iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const [item] = peer.catalog.items;
@@ -590,7 +590,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('a dish goes off sale at iFood only after it was deleted from our menu', async () => {
+  test('a dish that is still on our menu stays on sale at iFood, and a deleted one goes off sale', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -646,7 +646,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('switching a category on or off in ZarnFood also switches its dishes at iFood, but a dish that isn’t offered there stays off', async () => {
+  test('switching a category on or off in ZarnFood also switches its dishes at iFood, except dishes that aren’t offered at iFood', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -654,7 +654,7 @@ describe('many products at once', () => {
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
   });
 
-  test('a category that iFood refuses to switch off is off in ZarnFood, and is queued to be sent again', async () => {
+  test('if iFood refuses to switch off a category, the category is still switched off in ZarnFood, and is queued to be sent again', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -689,14 +689,17 @@ describe('many products at once', () => {
   );
 
   test.each([
-    ['refuses a dish', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
-    ['refuses them all', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
-  ])('putting dishes on or off sale shows an error and keeps them queued if iFood %s', async (_, path, body, error) => {
-    peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
-    const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
-    expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
-    expect(waiting()).toHaveLength(2);
-  });
+    ['refuses one of them', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
+    ['refuses both', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
+  ])(
+    'when staff take two dishes off sale, they see an error and both dishes stay queued if iFood %s',
+    async (_, path, body, error) => {
+      peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
+      const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
+      expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
+      expect(waiting()).toHaveLength(2);
+    },
+  );
 
   test('a dish that changes while iFood is still taking it off sale is queued to be sent again', async () => {
     const off = { productIds: [margherita], active: false };
@@ -714,7 +717,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('if a dish gets another dish’s code while iFood is taking that code off sale, the dish is queued to be sent again', async () => {
+  test('a dish that takes over the code of a dish that iFood is just taking off sale is queued to be sent again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -744,16 +747,19 @@ describe('many products at once', () => {
   test.each([
     ['staff have disconnected iFood', false, { success: true }],
     ['the pairing with iFood was lost', true, { success: false, error: 'Integração iFood não configurada.' }],
-  ])('a dish goes off sale in ZarnFood and is queued for iFood, even if %s', async (_, isLost, answer) => {
-    ifood.remove({ isLost });
-    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
-    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
-    expect(stored(margherita).available).toBe(false);
-    expect(waiting()).toContain(`ifood product ${margherita}`);
-  });
+  ])(
+    'staff can take a dish off sale in ZarnFood, and the change is queued for iFood, even if %s',
+    async (_, isLost, answer) => {
+      ifood.remove({ isLost });
+      expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
+      await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+      expect(stored(margherita).available).toBe(false);
+      expect(waiting()).toContain(`ifood product ${margherita}`);
+    },
+  );
 });
 
-test('three new dishes that are sent at once create their category at iFood only once', async () => {
+test('when three new dishes are sent to iFood at once, their category is created there only once', async () => {
   addCategory('Pizzas');
   const ids = ['A', 'B', 'C'].map((name) => add({ name }).id);
   await Promise.all(ids.map((id) => betweenExchanges('ifood', () => catalog.syncProduct(id))));
@@ -762,7 +768,7 @@ test('three new dishes that are sent at once create their category at iFood only
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('switching a category on again queues its dishes for iFood if an upload has left them out', async () => {
+test('dishes that weren’t uploaded because their category was off are queued for iFood once the category is on again', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
@@ -790,7 +796,7 @@ test('switching off an empty category doesn’t switch off iFood’s category of
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
 });
 
-test('if iFood doesn’t know the stored id of a category, the category is found by its name', async () => {
+test('if iFood doesn’t know the stored id of our category, ZarnFood finds the category at iFood by its name', async () => {
   add({ categoryId: addCategory('Pizzas') });
   db.update(categories).set({ ifoodCategoryId: 'a da outra loja' }).run();
   peer.catalog.categories = [{ id: 'p', name: 'PIZZAS', status: 'AVAILABLE', items: [] }];
@@ -799,7 +805,7 @@ test('if iFood doesn’t know the stored id of a category, the category is found
   expect(peer.catalog.categories).toMatchObject([{ status: 'UNAVAILABLE' }]);
 });
 
-test('of two categories whose names differ only in capitals, only the one that staff switch off goes off sale at iFood', async () => {
+test('switching off the category "BEBIDAS" leaves the category "Bebidas" on sale at iFood', async () => {
   for (const name of ['Bebidas', 'BEBIDAS']) await catalog.syncProduct(add({ categoryId: addCategory(name) }).id);
   menuService.updateCategoryStatus({ categoryId: 2, active: false });
   await catalog.syncCategory(2);

@@ -35,7 +35,7 @@ test.each([
   expect(validateProductForIfood({ ...add(), ...fields })).toEqual({ valid: false, errors: [error] });
 });
 
-test('options that are deleted and typed in again with the same names keep their ids at iFood', () => {
+test('an option that staff delete and add again with the same name keeps its id at iFood', () => {
   const [before, after] = [add([{ name: 'Açaí' }, { name: 'Mel', maxQuantity: 2 }]), add([{ name: 'Mel' }])];
   const options = payloadOf(before.id).options;
   expect(payloadOf(before.id).products[0]).toMatchObject({ optionGroups: [{ min: 0, max: 3 }] });
@@ -58,7 +58,7 @@ test('a photo is sent in both fields that iFood may read, `image` and `imagePath
   );
 });
 
-test('a dish gets a new item id if one of its options has the same id', () => {
+test('if a dish and one of its options have the same id at iFood, the dish gets a new id', () => {
   const { id } = add([{ name: 'Mel' }]);
   const [option] = payloadOf(id).options;
   db.update(products)

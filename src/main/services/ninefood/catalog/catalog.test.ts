@@ -180,7 +180,7 @@ describe('uploading', () => {
     expect(itemAt(last.id).head_img).toContain(peer.url);
   });
 
-  test('if 99Food refuses our menu, the menu stays marked as having unsent changes', async () => {
+  test('if 99Food refuses our uploaded menu, the menu’s changes still count as unsent', async () => {
     ninefood.update({ settings: { syncPending: true } });
     peer.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } });
     await expect(catalog.syncLocalToNinefood()).rejects.toThrow('Erro 99Food: [9] Cardápio inválido');
@@ -239,7 +239,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if 99Food refuses a dish and uploading the whole menu fails, too, the error says why the dish was refused: %s',
+    'if neither a new dish nor the whole menu can be sent to 99Food, the error says why the dish was refused: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -266,7 +266,7 @@ describe('single changes', () => {
     },
   );
 
-  test('sending a new price or name to 99Food keeps what staff have changed on 99Food’s own page, even if 99Food’s menu can’t be read', async () => {
+  test('a new price or name from ZarnFood doesn’t undo other changes that staff have made on 99Food’s own page', async () => {
     menuService.updateProduct({ id: burger.id, imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     await pass();
     const [item, category] = [itemAt(burger.id), peer.catalog.menu.categories[0]!];
@@ -341,7 +341,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose between 99Food’s menu and ours, ZarnFood only switches dishes and categories on and off at 99Food', async () => {
+  test('until staff choose between 99Food’s menu and ours, ZarnFood tells 99Food only which dishes and categories are on sale', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -387,7 +387,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(milho).price).toBe(4100);
   });
 
-  test('a dish that is sold out while photos are uploaded goes off sale at 99Food before the menu is sent', async () => {
+  test('a dish that sells out during a photo upload goes off sale at 99Food before the menu is uploaded', async () => {
     await catalog.downloadCatalogFromNinefood();
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     menuService.updateProduct({ id: milho, imagePath });
@@ -410,7 +410,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     Object.assign(second!, { app_item_id: '99', status: 2 });
   }
 
-  test('staff needn’t choose between 99Food’s menu and ours if 99Food’s is an older upload of ours', async () => {
+  test('staff needn’t choose between 99Food’s menu and ours if 99Food only has an older version of ours', async () => {
     renumberMenu(calabresa);
     retryAll();
     await pass();
@@ -583,7 +583,7 @@ test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s o
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('the next automatic upload doesn’t bring back dishes that "Subir Catálogo" has deleted while 99Food’s menu couldn’t be read', async () => {
+test('dishes that "Subir Catálogo" has deleted from 99Food’s menu don’t come back with the next automatic upload', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -624,7 +624,7 @@ describe('downloading', () => {
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
-  test('a dish that is downloaded from 99Food is matched with ours by id or else by name, but never with an ingredient', async () => {
+  test('a dish from 99Food is matched with our dish of the same id or else the same name, but never with an ingredient', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
     const flour = add({ name: 'X-Salada', productType: 'ingredient' });
@@ -645,7 +645,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('before the first upload of our menu, a dish from 99Food is added as a new one, even if one of our dishes has the same id', async () => {
+  test('if our menu was never uploaded to 99Food, a dish from 99Food doesn’t replace our dish with the same id', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
@@ -676,7 +676,7 @@ describe('downloading', () => {
     }
   });
 
-  test('if 99Food lists no limits for an option group, a download keeps our limits, but makes the group optional', async () => {
+  test('an option group that has no limits at 99Food keeps its limits in ZarnFood, but becomes optional', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -685,7 +685,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload to 99Food keeps the option prices there, except for options that staff have changed', async () => {
+  test('the first upload of our menu keeps 99Food’s option prices, except those that staff have changed in ZarnFood', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
