@@ -19,14 +19,14 @@ const runBeforeHub = (script: string) => ({
   NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(script)}"`,
 });
 
-test('a second hub can’t start on a data folder that another hub is using', async () => {
+test('ZarnFood can’t be started twice with the same data folder', async () => {
   const dataFolder = newFolder();
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
   await first.stop();
 });
 
-test('after a hub was killed, the next one can use its data folder', async () => {
+test('ZarnFood can start again after its process was killed', async () => {
   const dataFolder = newFolder();
   const first = await startHub({ dataFolder });
   await first.kill();
@@ -84,7 +84,7 @@ test('the hub’s window names the data folder if this folder is missing or can�
   }
 });
 
-test('an uncaught exception is reported and the hub goes on running, even after its terminal was closed', async () => {
+test('after an uncaught exception, the hub reports the error and keeps running, even if its terminal was closed', async () => {
   const central = await startCentralServer();
   const fault = "process.on('SIGUSR2', () => setTimeout(() => { throw new RangeError('perdida') }))";
   const hub = await startHub({

@@ -18,7 +18,7 @@ vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
 const DELIVERY_FEE = 6.5;
 const MENU = { Calabresa: 47.5, Margherita: 49.9, Portuguesa: 54.9, 'Guaraná lata': 7 };
 
-test('200 customers who write at once on WhatsApp all get the right order, and each answer once, despite broken connections', async () => {
+test('if 200 customers order on WhatsApp at once, each order is correct and each answer is sent once, even if connections break', async () => {
   const chance = seededChance(7);
   const whatsapp = await startWhatsApp({ chance });
   const central = await startCentralServer();

@@ -173,7 +173,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('a waiter who corrects an order too late can send the correction as a second order', async () => {
+test('if a waiter corrects an order that is already in the kitchen, they can send the correction as a second order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -323,7 +323,7 @@ test('a waiter can restore a cart that they have just discarded', async () => {
   expect(await page.$$('::-p-aria(Observação de Calabresa)')).toHaveLength(1);
 });
 
-test('a refused order stays on the waiter’s phone until the waiter discards it', async () => {
+test('an order that the hub has refused stays on the waiter’s phone until the waiter discards it', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');
@@ -364,7 +364,7 @@ test('a waiter whose session has expired must enter the PIN, and then sees the p
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('a double tap that opens a table doesn’t mark its order as served', async () => {
+test('if a waiter opens a table with a double tap, the second tap doesn’t mark an order as served', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
   for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();

@@ -129,7 +129,7 @@ test('a message that can’t be sent stays in the chat, with the reason, until s
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
 
-test('a file is sent with its caption, and a half-written message stays in the message field', async () => {
+test('when staff send a file in a chat, the message that they were writing stays in the message field', async () => {
   await message().fill('Pode vir');
   const [chooser] = await Promise.all([page.waitForFileChooser(), press('Anexar arquivo')]);
   await chooser.accept([import.meta.filename]);

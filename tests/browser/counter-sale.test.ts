@@ -134,7 +134,7 @@ test('a counter sale can be entered and paid by keyboard', { timeout: 60_000 }, 
   expect(await stock()).toEqual([9, 8]);
 });
 
-test('a counter sale can be prepared in the kitchen and then handed over at the counter', async () => {
+test('an order from the counter can be prepared in the kitchen and then handed to the customer', async () => {
   const kitchen = await openPage(`${hub.url}#/kitchen`);
   await see('Bem passada', kitchen);
   await press('INICIAR PREPARO', kitchen);
@@ -220,7 +220,7 @@ test('a sale that staff send again after a lost response creates only one order'
   expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
 }, 60_000);
 
-test('if staff leave the screen while a sale is being sent, it is recorded once and not offered for recovery', async () => {
+test('if staff open another page while an order is being sent, the order is stored once and isn’t shown as unsent', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
@@ -260,7 +260,7 @@ test('a click on a toast’s close button is ignored if the toast has just moved
   expect(await page.evaluate(() => location.hash)).toContain('table=1');
 });
 
-test('a payment isn’t confirmed by a click right after its dialog opens, or by an Enter key that is still held', async () => {
+test('staff can’t confirm a payment by accident with a double click or by holding the Enter key', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
   await seeControl('Quantidade de Cola');

@@ -38,13 +38,13 @@ test('choosing a customer filter on page 2 shows page 1 of the matching customer
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('the link in the birthday notice filters the customer list, even if the list is already open', async () => {
+test('the link in the birthday notice shows only the customers whose birthday it is', async () => {
   await page.evaluate(() => (location.hash = '#/customers?filter=birthday'));
   await see('Cliente 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(1);
 });
 
-test('the button "Todos" ends the filter of the customer list', async () => {
+test('the button "Todos" shows all customers again', async () => {
   await press('Todos');
   await see('Página 1 de 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
@@ -70,7 +70,7 @@ test('saving a customer’s notes and address keeps the name that another window
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('if a new customer’s phone number already exists, staff must confirm before that customer is renamed', async () => {
+test('if staff add a customer with a stored customer’s phone number, the stored one is renamed only after a confirmation', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');
@@ -94,7 +94,7 @@ test('staff can’t save a phone number that already belongs to another customer
   expect(await page.$eval('input[type=tel]', (field) => (field as HTMLInputElement).value)).toBe('11900001001');
 });
 
-test('a customer’s data are deleted after confirmation', async () => {
+test('staff can delete a customer’s data after a confirmation', async () => {
   await press('Excluir Cliente');
   await see('Excluir os dados deste cliente?');
   await press('Excluir');

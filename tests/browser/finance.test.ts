@@ -114,7 +114,7 @@ test('staff can mark a marketplace’s payout as received, and undo this', async
   await page.locator('::-p-aria([name="Marcar como recebido"])').wait();
 });
 
-test('deleting the only entry on the last page shows the page before', async () => {
+test('when staff delete the only entry on the last page of a list, the previous page is shown', async () => {
   for (let count = 0; count < 50; count++) {
     await ask('financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1, dueDate: LAST_MONTH });
   }
@@ -179,7 +179,7 @@ test('all reports show matching figures for the same sales', async () => {
   await see('Nenhum pedido encontrado neste período.');
 });
 
-test('if a report cannot be loaded, staff are told so, and old figures never appear under a new period', async () => {
+test('if staff choose another day and its report can’t be loaded, they see an error, not the figures of the first day', async () => {
   await openTab('Vendas');
   await press('Hoje');
   await see('Faturamento Total\nR$ 1.234,56');

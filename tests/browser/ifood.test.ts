@@ -49,7 +49,7 @@ test('staff enter the code from iFood’s page and choose which of two iFood sto
   expect(await ask('ifood:status')).toMatchObject({ connected: true, merchantId: second.id });
 });
 
-test('a commission that staff are typing isn’t replaced when the store’s other settings change meanwhile', async () => {
+test('a commission that staff are typing stays in its field when another setting changes at the same time', async () => {
   await press('Contas a Receber Automático');
   await type('Taxa de Comissão (%)', '14,5');
   await ask('ifood:updateSettings', { settings: { autoConfirm: true } });

@@ -29,7 +29,7 @@ const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'
 const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
 const cardOf = (id: number) => `#pedido-${id}`;
 
-test('each press on an order’s button moves the order to its next status, and a double click counts once', async () => {
+test('each press on an order’s button in the kitchen moves the order one step, and so does a double click', async () => {
   await openKitchen(page);
   await see(page, 'Nenhum pedido na fila');
   const id = await sell('Pizza');
@@ -53,7 +53,7 @@ test('each press on an order’s button moves the order to its next status, and 
   expect(await statusOf(id)).toBe('ready');
 });
 
-test('an order that is cancelled during preparation stays on the board, marked as cancelled', async () => {
+test('an order that is cancelled during preparation stays on the kitchen display, marked as cancelled', async () => {
   const id = await sell('Lasanha');
   await page.locator(cardOf(id)).wait();
   await move(id, 'cancelled');
@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the board, marked a
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('a cancelled order appears only once on the kitchen’s board, even if a delayed order list still contains it', async () => {
+test('a cancelled order appears only once on the kitchen display, even if the display gets an outdated list of orders', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

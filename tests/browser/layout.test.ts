@@ -109,7 +109,7 @@ const coveredControls = () =>
       .map((control) => control.ariaLabel ?? control.textContent);
   });
 
-test('forty new orders at once show only one toast', async () => {
+test('if forty orders arrive at once, staff see only one toast', async () => {
   await sell(40);
   await see('Novos Pedidos');
   await element('Notificações (1 não lidas)').wait();
@@ -177,7 +177,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
   await open('/customers');
 });
 
-test('switching pages loads only the new page’s data, not the data of the sidebar and the header again', async () => {
+test('when staff open another page, the data of the sidebar and the header aren’t loaded again', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();
   await see('1 cliente(s) fazem aniversário hoje!');
@@ -195,7 +195,7 @@ test('switching pages loads only the new page’s data, not the data of the side
   expect(asked.filter((request) => /^(notifications:getConfig|ifood:status)|birthdayMonth/.test(request))).toEqual([]);
 });
 
-test('a quick setting shows the value that is stored, even after a change that couldn’t be saved', async () => {
+test('if a quick setting can’t be saved, its switch shows the stored value again', async () => {
   await element('Configuração Rápida').click();
   await page.locator('::-p-text(Aceita automaticamente)').click();
   await see('Configuração atualizada');
@@ -264,7 +264,7 @@ test('staff see the progress while the menu is sent to a marketplace, and the er
   await element('Fechar').click();
 });
 
-test('a page that fails to render is reported once, with its component stack', async () => {
+test('if a page crashes, one error report is sent, and it says which part of the page failed', async () => {
   await answer({ 'menu:getCategories': [null as never], 'system:reportError': { success: true } });
   await open('/menu');
   await see('Instabilidade Detectada');
@@ -304,7 +304,7 @@ test('a table’s unanswered call for staff disappears when the table’s bill i
   await expect.poll(() => page.$('#table-calls'), { timeout: 10_000 }).toBeNull();
 });
 
-test('a browser on the network is sent to the PIN sign-in, whatever page it opens', async () => {
+test('a browser on another device must sign in with a PIN, whatever page it opens', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
   // Block bridge.js, which connects the program's own windows to the back end. Browsers on the network don't have it.
@@ -343,7 +343,7 @@ test('the administrator can change their name in the profile', async () => {
   await element('Perfil de Ana Lima admin').wait();
 });
 
-test('a team member can only sign out in their profile, and this deletes the stored session', async () => {
+test('a cashier can’t edit their profile, and signing out deletes their stored session', async () => {
   await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
   await open('/kitchen');
   await page.waitForSelector('aside', { hidden: true });

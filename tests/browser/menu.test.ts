@@ -65,7 +65,7 @@ async function readMenu() {
 
 const firstCategoryId = async () => (await ask('menu:getCategories'))[0]!.id;
 
-test('while the menu has no category, "Novo Produto" asks for a category first', async () => {
+test('if the menu has no category yet, staff must create one before they can add a product', async () => {
   await press('Novo Produto');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
@@ -230,7 +230,7 @@ test('a list of a thousand products renders only the visible ones, and scrolls t
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('typing a product’s price replaces an unsaved percentage increase of that price', async () => {
+test('if staff raise a price by a percentage and then type another price, the typed price is saved', async () => {
   const pizza = (await ask('menu:getProducts', await firstCategoryId()))[0]!;
   // Give the product a photo with a web URL, as after a restore from the cloud.
   await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });

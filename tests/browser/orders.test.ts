@@ -36,7 +36,7 @@ const isGone = (id: number) =>
   page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a pickup order can be moved through all steps on the board and is paid when it is handed over', async () => {
+test('staff can move a pickup order through all steps on the order board, and take the payment at the end', async () => {
   const id = await createOrder({ externalCustomerName: 'João' });
   if ((await stored(id))?.status === 'new') await press(`CONFIRMAR pedido ${id}`);
   await press(`PREPARAR pedido ${id}`);
@@ -76,7 +76,7 @@ test('an order that staff cancel disappears from the board', async () => {
   expect(await stored(id)).toMatchObject({ status: 'cancelled', cancelReason: 'Cliente desistiu' });
 });
 
-test('advancing an order that another window has just cancelled shows an error', async () => {
+test('if staff advance an order that was just cancelled in another window, they see an error', async () => {
   const id = await createOrder({ orderType: 'delivery' });
   await press(`Abrir pedido ${id}`);
   await see('Linha do Tempo');

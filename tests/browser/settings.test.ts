@@ -59,7 +59,7 @@ test('closing the restaurant on Sundays doesn’t close it on other days', async
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
 
-test('switching to delivery fees by district doesn’t delete the other kinds of delivery fees', async () => {
+test('when staff switch to delivery fees by district, the fixed fee and the fees by distance stay stored', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await open('Operações');
   await press('Salvar Configurações de Operação');

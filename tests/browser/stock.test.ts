@@ -158,7 +158,7 @@ test('a stock count that was entered by keyboard corrects the stock when a manag
   expect(await stock()).toEqual({ 'Bala de goma': 10, 'Cola lata': 19 });
 });
 
-test('the list of movements and its CSV file show what has changed the stock, and by how much', async () => {
+test('the list of stock changes and its CSV file show the reason and the quantity of each change', async () => {
   await openTab('Movimentações');
   await choose('Cola lata', 'Produto');
   await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 5);
@@ -203,7 +203,7 @@ test('staff can order a product that runs low from its preferred supplier', asyn
   });
 });
 
-test('pressing Escape neither closes a purchase order that is being edited nor clears its supplier', async () => {
+test('the Escape key doesn’t close a purchase order that staff are editing, and doesn’t clear its supplier', async () => {
   await press('Editar');
   await (await named('Notas / Instruções de Compra', 'textbox')).click();
   await type('Urgente');

@@ -55,81 +55,85 @@ const waitForField = (label: string) =>
     label,
   );
 
-test('guests who change tables after a part payment pay exactly the rest', { timeout: 60_000 }, async () => {
-  await open('/tables');
-  await control('Mesa 5, Disponível').wait();
-  expect(await findBarriers(page)).toEqual([]);
-  await goTo('5');
-  await press('Novo Pedido');
-  await field('Buscar produto... (Ctrl+F)').fill('cola');
-  await type('Enter');
-  await control('Quantidade de Cola').wait();
-  await pressWithControl('Enter');
-  await control('Mesa 5, Ocupada, R$\u00a06,50, 0min').wait();
-  await goTo('5');
+test(
+  'guests who have paid a part of their bill and then change tables pay only the rest',
+  { timeout: 60_000 },
+  async () => {
+    await open('/tables');
+    await control('Mesa 5, Disponível').wait();
+    expect(await findBarriers(page)).toEqual([]);
+    await goTo('5');
+    await press('Novo Pedido');
+    await field('Buscar produto... (Ctrl+F)').fill('cola');
+    await type('Enter');
+    await control('Quantidade de Cola').wait();
+    await pressWithControl('Enter');
+    await control('Mesa 5, Ocupada, R$\u00a06,50, 0min').wait();
+    await goTo('5');
 
-  // While the table is open on the screen, a waiter adds another order.
-  await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }], discount: 3 });
-  await see('A conta desta mesa mudou');
-  await press('Atualizar');
-  await see('Consumo da Mesa (2 itens)');
-  expect(await findBarriers(page)).toEqual([]);
+    // While the table is open on the screen, a waiter adds another order.
+    await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }], discount: 3 });
+    await see('A conta desta mesa mudou');
+    await press('Atualizar');
+    await see('Consumo da Mesa (2 itens)');
+    expect(await findBarriers(page)).toEqual([]);
 
-  // One guest pays a third of the pizza. The cashier presses the button twice, but only one payment is recorded.
-  await press('Fechar Conta');
-  await see('R$ 41,25');
-  await waitForField('Valor Recebido');
-  await type('p', 'i', '3', 'ArrowDown', 'Space');
-  await see('R$ 9,16');
-  expect(await findBarriers(page)).toEqual([]);
-  await page.$eval('[role=dialog] [type=submit]', async (button) => {
-    (button as HTMLElement).click();
-    while (!document.body.textContent.includes('Restam 2 de 3')) await new Promise(requestAnimationFrame);
-    (button as HTMLElement).click();
-  });
-  await see('Restam 2 de 3 partes');
-  // The first payment has used up the whole discount.
-  await see('R$ 32,09');
-  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.16 }]);
+    // One guest pays a third of the pizza. The cashier presses the button twice, but only one payment is recorded.
+    await press('Fechar Conta');
+    await see('R$ 41,25');
+    await waitForField('Valor Recebido');
+    await type('p', 'i', '3', 'ArrowDown', 'Space');
+    await see('R$ 9,16');
+    expect(await findBarriers(page)).toEqual([]);
+    await page.$eval('[role=dialog] [type=submit]', async (button) => {
+      (button as HTMLElement).click();
+      while (!document.body.textContent.includes('Restam 2 de 3')) await new Promise(requestAnimationFrame);
+      (button as HTMLElement).click();
+    });
+    await see('Restam 2 de 3 partes');
+    // The first payment has used up the whole discount.
+    await see('R$ 32,09');
+    expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.16 }]);
 
-  await press('Voltar');
-  await see('Pago: 1/3');
-  await page.locator('li ::-p-text(Cola)').wait();
-  await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());
-  await press('Confirmar Devolução');
-  await see('Informe o motivo da devolução');
-  await field('Motivo da Devolução (Obrigatório)').fill('Veio quente');
-  expect(await findBarriers(page)).toEqual([]);
-  await press('Confirmar Devolução');
-  await see('Consumo da Mesa (1 itens)');
+    await press('Voltar');
+    await see('Pago: 1/3');
+    await page.locator('li ::-p-text(Cola)').wait();
+    await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());
+    await press('Confirmar Devolução');
+    await see('Informe o motivo da devolução');
+    await field('Motivo da Devolução (Obrigatório)').fill('Veio quente');
+    expect(await findBarriers(page)).toEqual([]);
+    await press('Confirmar Devolução');
+    await see('Consumo da Mesa (1 itens)');
 
-  await press('Dividir');
-  await see('Cada pessoa paga');
-  await type('Escape'); // closes the table with all its dialogs
-  await page.waitForSelector('[role=dialog]', { hidden: true });
-  await page.locator('[data-number="5"]').click();
-  await press('Transferir');
-  await control('7 Livre').click();
-  await press('Transferir para Mesa 7');
-  await control('Mesa 5, Disponível').wait();
+    await press('Dividir');
+    await see('Cada pessoa paga');
+    await type('Escape'); // closes the table with all its dialogs
+    await page.waitForSelector('[role=dialog]', { hidden: true });
+    await page.locator('[data-number="5"]').click();
+    await press('Transferir');
+    await control('7 Livre').click();
+    await press('Transferir para Mesa 7');
+    await control('Mesa 5, Disponível').wait();
 
-  await goTo('7');
-  await press('Fechar Conta');
-  await see('R$ 24,94');
-  await waitForField('Valor Recebido');
-  await page.keyboard.type('2000');
-  await see('Faltam');
-  await see('R$ 4,94');
-  await field('Valor Recebido').fill('30,00');
-  await see('Troco a devolver');
-  await type('Enter');
-  await see('Troco: R$ 5,06');
-  await press('Liberar Mesa');
-  await control('Mesa 7, Disponível').wait();
+    await goTo('7');
+    await press('Fechar Conta');
+    await see('R$ 24,94');
+    await waitForField('Valor Recebido');
+    await page.keyboard.type('2000');
+    await see('Faltam');
+    await see('R$ 4,94');
+    await field('Valor Recebido').fill('30,00');
+    await see('Troco a devolver');
+    await type('Enter');
+    await see('Troco: R$ 5,06');
+    await press('Liberar Mesa');
+    await control('Mesa 7, Disponível').wait();
 
-  const register = await ask('cash:current', { full: true });
-  expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
-});
+    const register = await ask('cash:current', { full: true });
+    expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
+  },
+);
 
 test('a table’s order is refused while the register is closed, and can be sent after the register was opened', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });

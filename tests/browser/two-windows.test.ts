@@ -80,7 +80,7 @@ test('an open bill is updated when another window changes the service fee', asyn
   await page.keyboard.press('Escape');
 });
 
-test('a coupon that one window has switched off stays off when another window switches off a second coupon', async () => {
+test('if two windows each switch off a different coupon, both coupons stay off', async () => {
   const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
   await ask('digitalMenu:saveCoupons', [
     { ...coupon, id: '1', code: 'SEXTOU' },
@@ -95,7 +95,7 @@ test('a coupon that one window has switched off stays off when another window sw
   expect((await ask('digitalMenu:getCoupons')).map(({ active }) => active)).toEqual([false, false]);
 });
 
-test('renaming a team member keeps them inactive if another window has deactivated them meanwhile', async () => {
+test('a team member who was deactivated in one window stays inactive when another window renames them', async () => {
   const added = await ask('comanda:addWaiter', { name: 'Rui', pin: '4321' });
   if (!added.success) throw new Error(added.error);
   await openTab('Equipe & Comanda');
@@ -140,7 +140,7 @@ test('saving a dish’s description keeps the price and the options that another
   });
 });
 
-test('an open delivery sale shows at once that another window has changed the customer’s address', async () => {
+test('when a customer’s address is changed in another window, an open delivery sale shows the new address at once', async () => {
   const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
   const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
   await open('#/pos?type=delivery');
@@ -152,7 +152,7 @@ test('an open delivery sale shows at once that another window has changed the cu
   expect(await page.$$('::-p-text(Rua Velha)')).toEqual([]);
 });
 
-test('an open delivery sale asks for a new customer if another window deletes the chosen customer', async () => {
+test('if the customer of an open delivery sale is deleted in another window, staff must choose a customer again', async () => {
   const [customer] = (await ask('customers:list', { search: 'Bia' })).data;
   await ask('customers:delete', customer!.id);
   expect(await page.waitForSelector('::-p-aria([name="Cliente para Entrega"][role="textbox"])')).toBeTruthy();

@@ -88,7 +88,7 @@ test('a scheduled promotion is saved with its start time and its coupon', async 
   ]);
 });
 
-test('a changed coupon is saved even if the web menu can’t be reached, and staff see that the web menu isn’t updated yet', async () => {
+test('if the web menu can’t be reached, a changed coupon is still saved, and staff see that the web menu is out of date', async () => {
   central.behave('/sync/catalog', 'fail');
   await press('Ativo');
   await seeToast('Cupons salvos, mas ainda não estão no cardápio digital');

@@ -45,7 +45,7 @@ test('a browser sends its session token with each request', async () => {
   });
 });
 
-test('a browser’s request may take minutes, but fails as soon as the back end no longer answers /status', async () => {
+test('a browser waits minutes for a slow response, but gives up as soon as the hub no longer answers /status', async () => {
   vi.useFakeTimers();
   let isSilent = false;
   const fetchAs = (address: string, { signal }: RequestInit) =>

@@ -14,7 +14,7 @@ test.each([
   expect(Object.values(week)).toEqual(WEEKDAYS.map(() => DEFAULT_DAY));
 });
 
-test('readWeek returns the stored opening hours, with the default time in place of an empty one', () => {
+test('if a day has no stored closing time, readWeek fills in the default closing time', () => {
   const week = readWeek(
     JSON.stringify({ sex: { open: '18:00', close: '', active: true }, dom: { ...DEFAULT_DAY, active: false } }),
   );
@@ -31,6 +31,6 @@ test.each([
   ['25', undefined],
   ['1890', undefined],
   ['18:3', undefined],
-])('parseTime("%s") returns %s', (typed, time) => {
+])('a typed time needs no colon, and an impossible time is refused: parseTime("%s") returns %s', (typed, time) => {
   expect(parseTime(typed)).toBe(time);
 });

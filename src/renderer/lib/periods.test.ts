@@ -7,9 +7,12 @@ test.each([
   ['2026-01-31', 1, '2026-02-01', '2026-02-28'], // there is no 31 February
   ['2026-01-15', -1, '2025-12-01', '2025-12-31'],
   ['2028-03-31', -1, '2028-02-01', '2028-02-29'],
-])('monthOf("%s", %i) returns the month from %s to %s', (day, monthsLater, startDate, endDate) => {
-  expect(monthOf(day, monthsLater)).toEqual({ startDate, endDate });
-});
+])(
+  'monthOf returns the first and the last day of a month: "%s" plus %i months is %s to %s',
+  (day, monthsLater, startDate, endDate) => {
+    expect(monthOf(day, monthsLater)).toEqual({ startDate, endDate });
+  },
+);
 
 test.each([
   ['2026-03-01', -1, '2026-02-28'],

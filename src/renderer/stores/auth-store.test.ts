@@ -59,7 +59,7 @@ test.each(['desktop', 'browser'] as const)(
   },
 );
 
-test('with a damaged stored session, a browser starts signed out', async () => {
+test('if the session that is stored in the browser is damaged, the user must sign in again', async () => {
   hosts.browser();
   localStorage.setItem('zarnfood_token', 'kept');
   localStorage.setItem('zarnfood_user', '{broken');

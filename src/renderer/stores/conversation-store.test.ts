@@ -36,7 +36,7 @@ beforeEach(() => {
   });
 });
 
-test('each message from a customer counts as unread once, even if it is announced twice', () => {
+test('a customer’s message is counted as unread only once, even if the hub reports it twice', () => {
   useConversationStore.setState({ conversations: [conversation(BIA), conversation(RUI, { status: 'bot' })] });
   store().addMessage(message(101, BIA));
   store().addMessage(message(101, BIA)); // announced twice: as a message and as a notice
@@ -45,7 +45,7 @@ test('each message from a customer counts as unread once, even if it is announce
   expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
 });
 
-test('messages and a cart that load slowly for one chat don’t appear in the chat that is opened next', async () => {
+test('if staff open a second chat while the first one is loading, the first chat’s messages and cart don’t appear in it', async () => {
   let answerBia!: (messages: Message[]) => void;
   answers['conversations:getMessages'] = ({ conversationId }: { conversationId: number }) =>
     conversationId === BIA ? new Promise((resolve) => (answerBia = resolve)) : [message(202, RUI)];
@@ -101,7 +101,7 @@ test('a message that can’t be sent is kept until staff send it again', async (
 const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
 const quantity = () => store().activeSession?.cart[0]?.quantity;
 
-test('the screen shows the latest change of a chat’s cart even before it is stored', async () => {
+test('when staff change the cart of a chat, the screen shows the change even before it is stored', async () => {
   await store().selectConversation(BIA);
   let stored = cartOf(1);
   answers['ai:sessionGet'] = () => ({ cart: stored, state: {} });

@@ -26,7 +26,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('after the user has closed the iFood store, responses that still report it as open are ignored for a minute', async () => {
+test('for a minute after staff have closed the iFood store, the screen shows it as closed, even if iFood reports it as open', async () => {
   let answer!: (status: unknown) => void;
   answers['ifood:getMerchantStatus'] = () => new Promise((resolve) => (answer = resolve));
   const early = store().fetchMerchantStatus();
@@ -51,7 +51,7 @@ test('if iFood refuses to close the store, the screen shows the store as open ag
   expect(store()).toMatchObject({ merchantStatus: 'open', error: 'Loja bloqueada', loading: false });
 });
 
-test('changing one iFood setting sends only that setting', async () => {
+test('when staff change one iFood setting, only this setting is sent to the hub', async () => {
   useIfoodStore.setState({ settings: { autoConfirm: false, widgetEnabled: false } });
   await store().setWidgetEnabled(true);
   expect(sent).toEqual([['ifood:updateSettings', { settings: { widgetEnabled: true } }]]);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { useTableCallStore } from './table-call-store';
 
-test('a table’s new call for a waiter replaces its unanswered one, while answered calls stay in the list', () => {
+test('a table’s second call for a waiter replaces the first one, unless staff have already answered the first one', () => {
   const { addCall, acknowledgeByTable } = useTableCallStore.getState();
   const calls = () =>
     useTableCallStore.getState().calls.map(({ type, reason, acknowledged }) => [type, reason, acknowledged]);

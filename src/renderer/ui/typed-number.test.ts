@@ -14,6 +14,9 @@ test.each([
   ['1,250,', 3, '1,250'], // the last comma is a typing mistake
   ['12,5.', 2, '12,5'],
   ['-2.5', 1, '-2.5'],
-])('the typed number "%s", with up to %i decimals, becomes "%s"', (typed, decimals, text) => {
-  expect(normalizeTypedNumber(typed, decimals)).toBe(text);
-});
+])(
+  '"R$" and thousands separators are removed from a typed number: "%s", with up to %i decimals, becomes "%s"',
+  (typed, decimals, text) => {
+    expect(normalizeTypedNumber(typed, decimals)).toBe(text);
+  },
+);

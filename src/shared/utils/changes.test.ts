@@ -21,7 +21,7 @@ const loaded = {
   zones: [{ bairro: 'Centro', taxa: 4 }],
 };
 
-test('if two windows save different changes of the same data, both changes are kept, also in lists', () => {
+test('if two windows save different changes of the same data, both changes are kept', () => {
   const [massa, borda] = loaded.groups;
   const first = changesOf(loaded, {
     ...loaded,

@@ -8,7 +8,7 @@ test.each([
   [0.1 + 0.2, 0.3],
   [-0.0000001, 0], // never "-R$ 0,00"
   [45.994, 45.99],
-])('%d reais, rounded to the cent, are %d', (reais, expected) => {
+])('an amount of money is rounded to the cent: %d reais become %d', (reais, expected) => {
   expect(roundToCents(reais)).toBe(expected);
   expect(Object.is(roundToCents(reais), -0)).toBe(false);
 });

@@ -31,7 +31,7 @@ test('a phone number keeps its 55 if that is the area code, not the country code
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
 });
 
-test('landline and foreign numbers don’t get the extra 9 of Brazilian mobile numbers', () => {
+test('the digit 9 that is added to old Brazilian mobile numbers isn’t added to landline or foreign numbers', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });

@@ -16,6 +16,9 @@ test.each([
   ['pending', 'ready', 'refused'],
   ['pending', 'cancelled', 'allowed'], // an order with an unknown status can still be cancelled
   ['new', 'constructor', 'refused'],
-])('changing the status of an order from "%s" to "%s" is %s', (current, next, result) => {
-  expect(isStatusAdvance(current, next) ? 'allowed' : 'refused').toBe(result);
-});
+])(
+  'an order’s status can only move forward, and a finished order keeps its status: "%s" to "%s" is %s',
+  (current, next, result) => {
+    expect(isStatusAdvance(current, next) ? 'allowed' : 'refused').toBe(result);
+  },
+);

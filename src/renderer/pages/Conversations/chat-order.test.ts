@@ -30,7 +30,7 @@ test.each<[string, Partial<OrderDraft>, number | null]>([
   ['an address is chosen', { address }, FEE],
   ['it was placed with another fee', { orderId: 7, orderType: 'delivery', deliveryFee: 0 }, 0],
   ['it is a pickup and the customer’s address is known', { orderType: 'pickup', address }, null],
-])('an order in a chat has a delivery fee only if it is to be delivered: %s', (_when, draft, fee) => {
+])('an order from a WhatsApp chat has a delivery fee only if it is a delivery: %s', (_when, draft, fee) => {
   expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 
@@ -51,7 +51,7 @@ Confirma o pedido? ✅`);
   expect(summarize(orderOf({ orderType: 'pickup', address }))).not.toContain('Entrega');
 });
 
-test('a discount that is higher than the order’s sum makes the total 0, not negative', () => {
+test('if a discount is higher than the order’s price, the customer pays 0, not a negative amount', () => {
   const payment = {
     paymentMethod: 'pix',
     discount: 500,

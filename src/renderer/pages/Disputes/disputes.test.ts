@@ -14,7 +14,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
 ] as const)(
-  'at 20:00, a dispute with the status %s and the deadline %s is in the %s list',
+  'a dispute’s status and deadline decide which list shows it: at 20:00, %s with the deadline %s is in the %s list',
   (status, expiresAt, list) => {
     const disputes = [dispute({ status, expiresAt })];
     expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);

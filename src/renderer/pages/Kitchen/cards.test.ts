@@ -43,7 +43,7 @@ test.each([
   ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
   ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // the clock of the kitchen's screen is slow
 ])(
-  'an order that came at %s is marked as %s at 21:00 UTC, and its card shows "%s"',
+  'an order is "waiting" after 10 minutes and "late" after 20: at 21:00 UTC, an order from %s is "%s" (%s)',
   (createdAt, urgency, waitingTime) => {
     expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
   },
@@ -54,7 +54,7 @@ test.each([
   ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
   ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
 ])(
-  'an order that came at 18:00 and is scheduled for %s is marked as %s at 21:00, and its card shows "%s"',
+  'a scheduled order is late once its delivery time has passed: at 21:00 UTC, an order for %s is "%s" (%s)',
   (deliveryDateTime, urgency, waitingTime) => {
     const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
     expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });

@@ -18,13 +18,16 @@ test.each([
   [5, 'lowered by 7 reais', 0, { direction: 'decrease', format: 'fixed', value: 7 }], // never below 0
   [9.99, 'raised by 12.5 percent', 11.24, { value: 12.5 }],
   [9.99, 'only copied', 9.99, { mode: 'equalize', value: 10 }],
-] as const)('a price of %s that is %s becomes %s', (base, _change, price, change) => {
-  expect(adjustPrice(base, adjustment(change))).toBe(price);
-});
+] as const)(
+  'staff can change a price by a percentage or an amount, but not to less than 0: %s %s becomes %s',
+  (base, _change, price, change) => {
+    expect(adjustPrice(base, adjustment(change))).toBe(price);
+  },
+);
 
 const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
 
-test('new prices that are based on iFood’s prices use the counter price of a product without an iFood price', () => {
+test('if a product has no iFood price, a price change that is based on iFood’s prices uses the counter price', () => {
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
     ninefoodPrice: 11,
@@ -37,7 +40,7 @@ test('copying 99Food’s price to the counter changes only the counter’s price
   });
 });
 
-test('prices can’t be copied to the sales channel from which they come', () => {
+test('staff can’t copy prices from a sales channel to the same sales channel', () => {
   const equalized = withMode(adjustment({ source: 'ifood', targets: ['ifood'] }), 'equalize');
   expect(equalized.targets).toEqual(['pdv', 'ninefood']);
   expect(withSource(equalized, 'pdv').targets).toEqual(['ifood', 'ninefood']);

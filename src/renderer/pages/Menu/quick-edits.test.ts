@@ -42,7 +42,7 @@ test('fields that were saved in a product’s dialog no longer count as unsaved 
   ]);
 });
 
-test('after a reload, products stay in the order to which staff dragged them, and new products go to the end', () => {
+test('products that staff have dragged keep their places after a reload, and new products go to the end of the list', () => {
   const rows = [{ id: 1 }, { id: 9 }, { id: 2 }, { id: 3 }];
   expect(inOrder(rows, [3, 1, 2]).map(({ id }) => id)).toEqual([3, 1, 2, 9]);
 });

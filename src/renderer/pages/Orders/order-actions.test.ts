@@ -63,7 +63,7 @@ test.each<[string, string, Partial<Order>]>([
   ['a paid pickup', 'delivered', { status: 'ready', paymentStatus: 'paid' }],
   ['an unpaid delivery that is ready', 'delivering', { status: 'ready', orderType: 'delivery' }],
   ['a delivery that needs its code only later', 'delivering', { status: 'ready', orderType: 'delivery', ...WITH_CODE }],
-])('the button on the card of %s sets the status "%s"', async (_, status, fields) => {
+])('the button on an order’s card moves the order to its next status: %s becomes "%s"', async (_, status, fields) => {
   const { order, actions, seen } = openBoard(fields);
   await actions.act(order);
   expect(seen).toMatchObject({ changes: [status], question: null });
@@ -78,11 +78,14 @@ test.each<[string, string, Partial<Order>]>([
     'deliveryCode',
     { status: 'delivering', orderType: 'delivery', ...WITH_CODE },
   ],
-])('the button on the card of %s opens the dialog "%s"', async (_, dialog, fields) => {
-  const { order, actions, seen } = openBoard(fields);
-  await actions.act(order);
-  expect(seen).toMatchObject({ changes: [], question: dialog });
-});
+])(
+  'the button on an order’s card opens a dialog if staff must enter or confirm something first: %s opens "%s"',
+  async (_, dialog, fields) => {
+    const { order, actions, seen } = openBoard(fields);
+    await actions.act(order);
+    expect(seen).toMatchObject({ changes: [], question: dialog });
+  },
+);
 
 test('staff can start preparing a scheduled order in the details dialog without a confirmation', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
@@ -120,7 +123,7 @@ test('choosing "Pagar na Entrega" changes neither the payment nor the status of 
 });
 
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
-  'if the request %s is refused, the order and the order board are reloaded',
+  'if the hub refuses to change an order, the screen loads the order and the order board again: %s',
   async (refuses) => {
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
     const shown = { ...order };

@@ -12,24 +12,29 @@ test.each([
   ['2026-12-25 18:00:01', '29', 'due'],
   ['2026-12-25 18:00:00', '30', 'late'],
   ['2026-12-25 19:00:00', '< 1', 'calm'], // created in the future, because the clock was set back
-])('at 18:30, an order created at %s has waited "%s" minutes and is shown as "%s"', (createdAt, shown, urgency) => {
-  const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
-  expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
-});
+])(
+  'an order is "due" after 15 minutes and "late" after 30: at 18:30 UTC, an order from %s has waited %s min and is "%s"',
+  (createdAt, shown, urgency) => {
+    const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
+    expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
+  },
+);
 
 const customer = { name: 'Ana Lima' };
 
 test.each([
   [
-    'the one that iFood sent, not the stored one',
+    'an iFood order shows the name that iFood sent, not the stored customer’s name',
     { source: 'ifood', customer, externalCustomerName: 'Ana L.' },
     'ANA L.',
   ],
-  ['"CLIENTE" if iFood sent none', { source: 'ifood', customer }, 'CLIENTE'],
-  ['the stored one for a counter order', { customer }, 'ANA LIMA'],
-  ['the waiter’s for a table order', { orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
-  ['"MESA" for a table order without a name', { orderType: 'table' }, 'MESA'],
-])('the name on an order’s card is %s', (_case, fields, name) => expect(cardCustomerName(order(fields))).toBe(name));
+  ['an iFood order without a name shows "CLIENTE"', { source: 'ifood', customer }, 'CLIENTE'],
+  ['a counter order shows the stored customer’s name', { customer }, 'ANA LIMA'],
+  ['a table’s order shows the waiter’s name', { orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
+  ['a table’s order without a name shows "MESA"', { orderType: 'table' }, 'MESA'],
+])('the name on an order’s card depends on where the order came from: %s', (_case, fields, name) =>
+  expect(cardCustomerName(order(fields))).toBe(name),
+);
 
 test.each<[Partial<HistoryFilters>, string, number[]]>([
   [{}, "all of today's orders", [120, 112, 13, 12]],
@@ -40,7 +45,7 @@ test.each<[Partial<HistoryFilters>, string, number[]]>([
   [{ channel: 'table' }, 'the orders of tables', [112]],
   [{ status: 'active' }, 'the orders that are neither delivered nor cancelled', [13, 12]],
   [{ status: 'cancelled' }, 'the cancelled orders', [112]],
-])('the filter %o shows %s', (filters, _, ids) => {
+])('staff can search and filter today’s orders: %o shows %s', (filters, _, ids) => {
   const orders = [
     order({ id: 12, status: 'delivering', customer }),
     order({ id: 112, status: 'cancelled', orderType: 'table', tableNumber: 4 }),

@@ -26,7 +26,7 @@ test.each([
   expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
 });
 
-test('the cart uses the current menu prices, but keeps the prices of extras and of products not on the menu', () => {
+test('if menu prices change, the products in an open cart get the new prices, but their extras keep the old ones', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
   expect(totalsOf(atMenuPrices(sale, [{ id: 1, price: 20 }]), FEE).total).toBe(25 + 34.9);
 });
@@ -43,9 +43,12 @@ test.each([
   ['type=delivery', 'delivery', null],
   ['mode=table&table=7&type=delivery', 'table', 7],
   ['mode=table&table=abc', 'pickup', null], // no valid table number: no screen would show a table's order without one
-])('the URL "/pos?%s" starts a sale of the type "%s" for table %s', (query, orderType, tableNumber) => {
-  expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
-});
+])(
+  'a link to the sale page can set the order’s type and table: "/pos?%s" starts a "%s" order for table %s',
+  (query, orderType, tableNumber) => {
+    expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
+  },
+);
 
 const customer = (addresses: string) => ({ id: 3, name: 'Maria', addresses }) as Customer;
 

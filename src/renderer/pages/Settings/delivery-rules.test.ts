@@ -15,7 +15,7 @@ test('if no delivery rules are stored, the default rules contain the restaurantâ
   });
 });
 
-test('stored delivery rules keep all their fields, and a missing fee is read as 0', () => {
+test('if the stored delivery rules have no fee, the fee is 0, and all other fields stay as they were', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });

@@ -4,11 +4,11 @@ import { EMPTY_COUPON, EMPTY_NOTICE, hasEnded, isExpired, makeCoupon, makeNotice
 
 const coupon = makeCoupon({ ...EMPTY_COUPON, code: ' sextou 15 ', value: 12.5 });
 
-test('a new coupon has its code in capital letters without spaces', () => {
+test('the code of a new coupon is stored in capital letters without spaces', () => {
   expect(coupon).toMatchObject({ code: 'SEXTOU15', active: true });
 });
 
-test('a new coupon without a description is described by its discount', () => {
+test('if staff type no description for a new coupon, its discount becomes the description', () => {
   expect(coupon.description).toBe('12.5% de desconto');
   const fixed = makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 });
   expect(fixed.description).toBe('R$\u00a015,00 de desconto');
@@ -19,7 +19,7 @@ test('a new coupon without a last day never expires', () => {
   expect(isExpired(coupon)).toBe(false);
 });
 
-test('a coupon can’t be created with the code of another coupon, even if that one is switched off', () => {
+test('two coupons can’t have the same code, even if one of them is switched off', () => {
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'sextou15' }, [{ ...coupon, active: false }])).toContain('Já existe');
 });
 
@@ -42,6 +42,6 @@ test('a scheduled notice that expires at 20:00 has ended at 20:01', () => {
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
 });
 
-test('an instant notice is created without an expiry date, even if staff typed one', () => {
+test('a notice that is sent immediately has no expiry date, even if staff typed one', () => {
   expect(makeNotice(WITH_END)).not.toHaveProperty('expiresAt');
 });

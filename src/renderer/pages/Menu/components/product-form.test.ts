@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { changesOfProduct, firstError, toFormValues } from './product-form';
 
-test('saving a product sends only what staff have typed, not the cost that its recipe has set', () => {
+test('saving a product sends only the fields that staff have typed, not the cost that was calculated from its recipe', () => {
   const opened = toFormValues(undefined, 1);
   const saved = changesOfProduct(opened, { ...opened, name: 'Pizza', costPrice: 4 }, { costPrice: false });
   expect(saved).toEqual({ name: 'Pizza' });
