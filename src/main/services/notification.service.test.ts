@@ -77,7 +77,7 @@ test('the button for testing notices shows one and plays its sound, even if noti
   expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
 });
 
-test('staff get no notices about updates if the stored settings don’t contain this kind of notice', () => {
+test('staff get no notice about a new ZarnFood version if the stored settings don’t mention such notices', () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
@@ -100,7 +100,7 @@ test('a request to save notification settings is refused if it contains no setti
   expect(await ipcDispatcher.dispatch('notifications:updateConfig', null)).toMatchObject({ success: false });
 });
 
-test('if the desktop notice fails, the screens still get the notice', () => {
+test('if a notice can’t be shown on the desktop, ZarnFood’s own screens still get it', () => {
   desktop.mockImplementation(() => {
     throw new Error('sem área de trabalho');
   });

@@ -75,7 +75,7 @@ describe('creating an order', () => {
     expect(announced.map(({ event }) => event)).toContain('order:new');
   });
 
-  test('a refused order leaves orders, stock and customers unchanged, and is not announced to the screens', () => {
+  test('if a new order is refused, nothing is stored, the stock stays the same, and the screens aren’t notified', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 3 });
     const customer = addCustomer();
@@ -97,7 +97,7 @@ describe('creating an order', () => {
     expect(announced).toEqual([]);
   });
 
-  test('an order from WhatsApp opens the closed register, and staff are notified that the register was opened', () => {
+  test('if the register is closed, an order from WhatsApp opens it, and staff are notified', () => {
     const announced = recordAnnouncements();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { source: 'whatsapp' }));
@@ -117,7 +117,7 @@ describe('creating an order', () => {
     { given: 'confirmed', autoConfirm: false, preparation: false, becomes: 'ready', stock: 9 },
     { given: 'delivered', autoConfirm: false, preparation: false, becomes: 'delivered', stock: 9 },
   ] as const)(
-    'an order sent with status $given starts as $becomes (automatic confirmation: $autoConfirm, needs cooking: $preparation)',
+    'a new order’s status depends on automatic confirmation ($autoConfirm) and on cooking ($preparation): $given becomes $becomes',
     (scenario) => {
       writeSetting('global_auto_confirm', scenario.autoConfirm);
       const drink = restaurant.addProduct({
@@ -209,7 +209,7 @@ describe("changing an order's status", () => {
 
   const CANCELLED_AT_IFOOD = { reason: 'Cliente desistiu', cancelledBy: 'platform', skipExternalSync: true } as const;
 
-  test('ZarnFood sends iFood the status changes of iFood’s orders, except those that came from iFood', async () => {
+  test('ZarnFood sends an iFood order’s new status to iFood, unless the status came from iFood', async () => {
     const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
     const [reported, delivered] = ['9f8e7d6c-1a2b', '8a1b2c3d-4e5f'].map((externalId) =>
       sell({ source: 'ifood', externalId }),
@@ -258,7 +258,7 @@ describe("changing an order's status", () => {
       return { send, sent, chat, order: (fields: object = {}) => sell({ source: 'cardapio', customerId, ...fields }) };
     }
 
-    test('a customer who ordered months ahead gets a message when the order is ready', async () => {
+    test('a customer who ordered months ahead gets a WhatsApp message when the order is ready', async () => {
       const { sent, chat, order } = openChat();
       const forToday = { orderTiming: 'SCHEDULED', deliveryDateTime: new Date().toISOString() };
       orderService.updateStatus(order({ ...LONG_AGO, ...forToday }), 'ready');
@@ -423,7 +423,7 @@ describe('paying an order', () => {
     },
   );
 
-  test('a payment is refused if the total on the screen is outdated', () => {
+  test('a payment is refused if the cashier’s screen shows an outdated total', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
     expect(() => orderService.payOrder({ id, billTotal: 80 })).toThrow('A conta mudou: agora são R$\u00a040,00');
   });
@@ -439,7 +439,7 @@ describe('paying an order', () => {
     expect(expectedCash()).toBe(0);
   });
 
-  test('cash paid on delivery counts in the open cash session', () => {
+  test('cash that a customer pays on delivery is added to the open cash session', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });
     expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
@@ -457,7 +457,7 @@ describe('payments and refunds after a session was closed', () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
   const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
 
-  test('if an order is paid or refunded after its cash session was closed, the money counts in the session that is open then', () => {
+  test('a late payment or refund counts in the cash session that is open at that time, not in the order’s closed session', () => {
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
@@ -470,7 +470,7 @@ describe('payments and refunds after a session was closed', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
-  test('a manager can confirm a cash session’s card total that is negative because of a refund', () => {
+  test('a manager can confirm a closed cash session even if a refund makes its card total negative', () => {
     const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
     cashierService.closeSession(counted);
@@ -521,7 +521,7 @@ describe("an order from a waiter's phone", () => {
   const addWaiter = (name: string, pin: string) => db.insert(waiters).values({ name, pin }).returning().get().id;
   const phoneOf = (waiterId: number) => ({ isOnNetwork: true, waiterId });
 
-  test('a waiter’s phone can’t choose the waiter, cash session or date of an order', () => {
+  test('ZarnFood itself sets the waiter, cash session and date of an order, whatever the waiter’s phone sends', () => {
     const [ana, rui] = [addWaiter('Ana', '1'), addWaiter('Rui', '2')];
     const claims = { source: 'ifood', waiterId: rui, cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
     const stored = storedOrder(orderService.createOrder(counterSale([pizzas()], claims), phoneOf(ana)).orderId);
@@ -534,7 +534,7 @@ describe("an order from a waiter's phone", () => {
     expect(storedOrder(orderId).total).toBe(86);
   });
 
-  test('an order from a chat gets the source `whatsapp`, so that its customer gets status messages', () => {
+  test('an order that a waiter enters in a customer’s WhatsApp chat is stored as a WhatsApp order', () => {
     const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
     const inChat = counterSale([pizzas()], { source: 'ifood', conversationId });
     const { orderId } = orderService.finalizeSale(inChat, phoneOf(addWaiter('Ana', '1')));
@@ -547,14 +547,14 @@ describe("an order from a waiter's phone", () => {
     expect(storedLines()).toEqual([]);
   });
 
-  test('a sale is refused while the register is closed', () => {
+  test('an order from a waiter’s phone is refused while the register is closed', () => {
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const sale = counterSale([pizzas()]);
     expect(() => orderService.finalizeSale(sale, phoneOf(addWaiter('Ana', '1')))).toThrow('sessão aberta');
   });
 });
 
-test('the stock is corrected when an order’s lines are replaced, and when the order is cancelled', () => {
+test('the stock is updated when an order’s dishes are replaced, and when the order is cancelled', () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));
@@ -611,7 +611,7 @@ describe('listing orders', () => {
       .values({ source: 'counter', ...fields })
       .run();
 
-  test('orders are sorted, filtered and split into pages by time, even if their dates are stored in different formats', () => {
+  test('the list of orders is sorted and filtered by time, even if the dates are stored in different formats', () => {
     store({ createdAt: '2026-12-25 18:30:00' });
     store({ createdAt: '2026-12-25T18:00:00.000Z' }); // compared as text, this would be the newest
     store({ createdAt: '2026-12-25 19:00:00' });
@@ -622,7 +622,7 @@ describe('listing orders', () => {
     expect(ids({ page: 2, limit: 3 })).toEqual([4]);
   });
 
-  test('each order in the list has the number of its lines, or the lines themselves on request', () => {
+  test('the list of orders shows how many lines each order has, or the lines themselves on request', () => {
     orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     expect(orderService.listOrders({})).toMatchObject([{ itemsCount: 1 }]);
     const [detailed] = orderService.listOrders({ includeDetails: true });

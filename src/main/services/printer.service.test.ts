@@ -404,12 +404,12 @@ test('if part of an order was paid online, its receipt asks only for the rest', 
   expect((await papers())[0]).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);
 });
 
-test('the change on a receipt is never negative, even if the customer wants to pay with less than the total', async () => {
+test('a receipt shows R$ 0.00 to give back if the customer wants to pay with less than the total', async () => {
   await printers.printOrder(storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending', changeFor: 100 }), 'full');
   expect((await papers())[0]).toMatch(/DEVOLVER: +R\$ 0.00/);
 });
 
-test('a receipt says nothing about change if the customer pays by Pix', async () => {
+test('a receipt shows no money to give back if the customer pays by Pix', async () => {
   const order = storeOrder({ paymentMethod: 'pix', paymentStatus: 'pending', changeFor: 150 });
   await printers.printOrder(order, 'full');
   expect((await papers())[0]).not.toMatch(/TROCO|DEVOLVER/);
@@ -586,7 +586,7 @@ test('the test page can’t be printed while the main printer isn’t connected'
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
 });
 
-test('when the program starts, it connects the kitchen’s printer only in the mode "dual"', async () => {
+test('when ZarnFood starts, it connects the kitchen’s printer only if the settings ask for two printers', async () => {
   await printers.disconnect();
   writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
   await printers.init();
@@ -596,7 +596,7 @@ test('when the program starts, it connects the kitchen’s printer only in the m
   expect(connected()).toEqual([true, true]);
 });
 
-test('the printer mode "dual" connects the kitchen’s printer, and the mode "single" disconnects it', async () => {
+test('the kitchen’s printer is connected when staff choose two printers, and disconnected when they choose one', async () => {
   writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
   await printers.setPrinterMode('dual');
   expect(connected()).toEqual([true, true]);
@@ -604,7 +604,7 @@ test('the printer mode "dual" connects the kitchen’s printer, and the mode "si
   expect(connected()).toEqual([true, false]);
 });
 
-test('a printer that can’t be connected doesn’t replace the one in the settings', async () => {
+test('if a new printer can’t be connected, the old one stays in the settings', async () => {
   expect(await printers.connect({ portPath: 'Desligada' })).toBe(false);
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
   expect(await printers.connect({})).toBe(false);

@@ -37,7 +37,7 @@ describe('purchase orders', () => {
     requestId,
   });
 
-  test('if a screen sends the arrival of goods twice, the goods are added to the stock only once', () => {
+  test('if staff press the button for received goods twice, the goods are added to the stock only once', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     const request = arrival(order, 5, 3.5, 'entrega-1');
@@ -70,7 +70,7 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('an arrival without any goods is refused', () => {
+  test('staff can’t record a supplier’s delivery without any received goods', () => {
     expect(() => purchaseService.receiveOrder(arrival(buy([rice]), 0))).toThrow('Informe o que chegou');
   });
 
@@ -142,7 +142,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.receiveOrder({ ...arrival(order, 10), updatedAt })).toThrow('mudou em outra tela');
   });
 
-  test('if the quantity of one arrived product is refused, none of the arrived products is added to the stock', () => {
+  test('if staff enter too many units of one received product, none of the received products is added to the stock', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
     const [known, other] = purchaseService.get(order).items;
@@ -176,14 +176,14 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('a cancelled purchase order can be neither edited nor received', () => {
+  test('a cancelled purchase order can’t be edited, and its goods can’t be recorded as received', () => {
     const order = buy([rice]);
     purchaseService.cancel(order);
     expect(() => purchaseService.receiveOrder(arrival(order, 1))).toThrow('Não é possível receber um pedido cancelado');
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
   });
 
-  test('staff can neither save nor receive a purchase order on a screen that shows an outdated version of it', () => {
+  test('staff can’t edit a purchase order or record its goods as received if their screen shows an old version of it', () => {
     const order = buy([rice]);
     const { updatedAt, items } = purchaseService.get(order);
     const seen = arrival(order, 5);
@@ -275,13 +275,13 @@ describe('invoices', () => {
     expect(db.select().from(suppliers).all()).toEqual([]);
   });
 
-  test('an invoice line with a barcode of zeros matches no product', () => {
+  test('a barcode that consists of zeros is ignored when ZarnFood looks for the product of an invoice line', () => {
     addProduct('Biscoito', { eanBarcode: '0000000000000' });
     const { items } = purchaseService.importNFeXml(invoiceXml({ lines: [{ ...soda, barcode: '0000000000000' }] }));
     expect(items).toMatchObject([{ productId: null }]);
   });
 
-  test('an invoice line’s barcode also finds a product without stock control', () => {
+  test('the barcode on an invoice also finds products without stock control', () => {
     const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
     const { items } = purchaseService.importNFeXml(invoiceXml({ lines: [rice] }));
     expect(items).toMatchObject([{ productId: pizza, productName: 'Pizza' }]);
@@ -339,7 +339,7 @@ describe('invoices', () => {
     ]);
   });
 
-  test('the next import of an invoice suggests the product that staff chose for an item before, even if the product was renamed', () => {
+  test('ZarnFood remembers which product staff chose for an item of an invoice, even if the product is renamed', () => {
     addSupplier('Atacado', '12.345.678/0001-95');
     const { parsed, matches } = readInvoice();
     purchaseService.createFromNFe(parsed.xmlString, matches);
@@ -383,7 +383,7 @@ describe('invoices', () => {
     }
   });
 
-  test('an invoice’s items are matched with products by the item’s name first, then by the supplier’s code', () => {
+  test('ZarnFood finds the product for an invoice’s item by the item’s name first, then by the supplier’s code', () => {
     const newProductData = { categoryId };
     const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
       purchaseService.createFromNFe(

@@ -76,7 +76,7 @@ test('when summer time begins, each sale still counts on its local day', async (
   ]);
 });
 
-test('in the reports, a table’s order that is paid in parts counts as one order, and its money and products count only once', async () => {
+test('if a table’s order is paid in parts, the reports count one order, and its money and products only once', async () => {
   const [pizza, beer] = [addProduct({ name: 'Pizza', price: 40 }), addProduct({ name: 'Chope', price: 10 })];
   tablesService.create({ number: 5 });
   const table = { orderType: 'table', tableNumber: 5, paymentStatus: 'pending' } as const;
@@ -142,7 +142,7 @@ test('in the reports, paying several orders of a table together counts as one pa
   expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 132, orderCount: 4 }]);
 });
 
-test("the dashboard shows today's sales by hour and by channel", async () => {
+test("the dashboard shows today's sales by hour and by where they came from, such as iFood or 99Food", async () => {
   sell('2026-03-10 12:00:00', {
     total: 50.1,
     source: 'ifood',
@@ -214,7 +214,7 @@ test('the reports on customers, waiters and the kitchen count only the orders of
   });
 });
 
-test('a cash session whose counted money differs by only one cent is reported as exact', async () => {
+test('the report shows a cash session as exact if the counted money is wrong by only one cent', async () => {
   const close = (difference: number | null) =>
     db
       .insert(cashSessions)
@@ -232,7 +232,7 @@ test('a cash session whose counted money differs by only one cent is reported as
   ]);
 });
 
-test("the report on the register shows iFood's refunds separately, and also within the total of withdrawals", async () => {
+test("the cash report shows iFood's refunds separately, and also includes them in the total of withdrawals", async () => {
   const session = { openedBy: 'Ana', openedAt: NOW.toISOString() };
   const { id: sessionId } = db.insert(cashSessions).values(session).returning().get();
   const cashout = { sessionId, type: 'cashout' } as const;

@@ -198,7 +198,7 @@ describe('stock movements', () => {
     expect(isOnSale()).toBe(true);
   });
 
-  test('changing a product’s quantity or minimum in its dialog also updates its stock alerts and availability', () => {
+  test('when staff edit a product’s stock or minimum stock, its stock alerts and availability are updated', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
     adjust(cola, -1, 'sale');
     menuService.updateProduct({ id: cola, stockQuantity: 20 }, 'Ana');
@@ -209,7 +209,7 @@ describe('stock movements', () => {
     expect(alerts()).toMatchObject([{ type: 'low_stock' }]);
   });
 
-  test('entering goods updates the product’s average cost and the supplier’s price', () => {
+  test('when staff enter received goods with their price, the product’s average cost and the supplier’s price are updated', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
     const supplierId = supplierService.create({ name: 'Feira' }).id;
     const goods = { productId: meat, quantity: 10, type: 'adjustment_in' as const, unitCost: 7, supplierId };
@@ -218,7 +218,7 @@ describe('stock movements', () => {
     expect(supplierService.get(supplierId).products).toMatchObject([{ productId: meat, unitCost: 7 }]);
   });
 
-  test('if a screen sends entered goods again because the answer was lost, they are added only once', () => {
+  test('if a screen repeats a request to add goods, the goods are added to the stock only once', () => {
     const meat = addProduct('Carne', { stockQuantity: 10 });
     const items = [{ productId: meat, quantity: 10, type: 'adjustment_in' as const }];
     for (const _try of [1, 2]) stockService.batchAdjust({ items, requestId: 'entrada-1' }, 'Ana');
@@ -287,7 +287,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(81);
   });
 
-  test('saving a recipe replaces the stored one, unless the request holds only the changes', async () => {
+  test('saving a whole recipe replaces the old ingredients, but saving only changes keeps the other ingredients', async () => {
     registerStockHandlers();
     const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
     const save = (productId: number, items: object[], only?: 'changes') =>
@@ -427,7 +427,7 @@ describe('the stock of orders', () => {
     ]);
   });
 
-  test('the stock check adds up what all lines of an order need, also when dishes share an ingredient', () => {
+  test('the stock check adds up the ingredients that all dishes of an order need together', () => {
     const meat = addProduct('Carne', { stockQuantity: 0.3 });
     const burger = addProduct('Hambúrguer');
     const special = addProduct('Especial');
@@ -499,21 +499,18 @@ describe('stock counts', () => {
   });
 
   test.each([
-    ['in their order', [0, 1, 2]],
-    ['with the latest first', [2, 0, 1]],
-  ])(
-    'of several stock counts, the newest one sets the product’s stock, even if it is approved first: %s',
-    (_order, indexes) => {
-      const meat = addProduct('Carne', { stockQuantity: 10 });
-      const counts = [8, 8, 9].map((countedQuantity) => {
-        const count = begin();
-        stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
-        return count;
-      });
-      for (const index of indexes) stockService.approveStockCount(counts[index]!, ana);
-      expect(stockOf(meat)).toBe(9);
-    },
-  );
+    ['the oldest', [0, 1, 2]],
+    ['the newest', [2, 0, 1]],
+  ])('the newest stock count decides a product’s stock, whichever count is approved first: %s', (_order, indexes) => {
+    const meat = addProduct('Carne', { stockQuantity: 10 });
+    const counts = [8, 8, 9].map((countedQuantity) => {
+      const count = begin();
+      stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
+      return count;
+    });
+    for (const index of indexes) stockService.approveStockCount(counts[index]!, ana);
+    expect(stockOf(meat)).toBe(9);
+  });
 
   test.each([
     ['staff have corrected the stock by hand', 'acerto', 8, 8],

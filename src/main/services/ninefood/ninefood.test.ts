@@ -539,7 +539,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'pairing the store with 99Food again doesn’t undo price changes that were made while it was disconnected: %s',
+    'price changes that were made while 99Food was disconnected are kept when the store is paired again: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
@@ -558,7 +558,7 @@ describe('the store', () => {
 
   const letTokenExpire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
 
-  test('the store stays paired if the restaurant’s sign-in at the central server expires', async () => {
+  test('the store stays paired with 99Food even if the restaurant’s sign-in at the central server expires', async () => {
     letTokenExpire();
     cloudAccountService.saveStoreData({ token: 'vencido' });
     expect(await ninefood.ensureValidToken()).toBeNull();
@@ -568,7 +568,7 @@ describe('the store', () => {
     expect(await ninefood.ensureValidToken()).toBeTruthy();
   });
 
-  test('the store is no longer paired if 99Food withdraws ZarnFood’s permission', async () => {
+  test('if 99Food withdraws ZarnFood’s permission, the pairing with the store is deleted', async () => {
     peer.pairing.revoke();
     letTokenExpire();
     expect(await ninefood.ensureValidToken()).toBeNull();
@@ -582,7 +582,7 @@ describe('the store', () => {
     expect(peer.shop.isOpen).toBe(true);
   });
 
-  test('if 99Food refuses a new method of confirming orders, ZarnFood doesn’t store the method', async () => {
+  test('a new way of confirming orders isn’t saved in ZarnFood’s settings if 99Food refuses it', async () => {
     peer.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
     await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
@@ -596,7 +596,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
   });
 
-  test('a request to change 99Food’s menu fails if it doesn’t say which entry to change', async () => {
+  test('a request to change 99Food’s menu fails if it doesn’t say which category, dish or option group to change', async () => {
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
       expect(await ask(`99food:update${what}`)).toMatchObject({
         success: false,
@@ -604,13 +604,13 @@ describe('the store', () => {
       });
   });
 
-  test('a request to update the 99Food settings succeeds without any settings, and changes nothing', async () => {
+  test('a request to save the 99Food settings changes nothing if it contains no settings', async () => {
     const { settings } = ninefoodService.getStatus();
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
     expect(ninefoodService.getStatus().settings).toEqual(settings);
   });
 
-  test('the store at 99Food can be closed only while it is paired', async () => {
+  test('staff can close the store at 99Food only while it is paired with ZarnFood', async () => {
     expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
     expect(peer.shop.isOpen).toBe(false);
     ninefoodService.disconnect();

@@ -14,7 +14,7 @@ test.each([
   [{ pay_method: 'OFFLINE', pay_channel: 1 }, 'cartão (POS)', 'pending'],
   [{}, '99food_online', 'paid'],
 ])(
-  'a 99Food order with the fields %j gets the payment method "%s" and the payment status "%s"',
+  'a 99Food order’s payment fields show how it is paid and whether it is paid already: %j means "%s", %s',
   (payment, paymentMethod, paymentStatus) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
   },
@@ -28,7 +28,7 @@ test('if 99Food hides a customer’s name, phone number and address, the order i
   expect(order.fields.addressSnapshot).toBe('{}');
 });
 
-test('a discount on delivery doesn’t lower an order’s total if 99Food’s own courier delivers it', () => {
+test('if 99Food’s own courier delivers an order, a discount on the delivery fee doesn’t lower the order’s total', () => {
   const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
   const { fields } = readNinefoodOrder('1', { order_info: { ...DETAILS, price } });
   expect(fields).toMatchObject({ subtotal: 54.6, deliveryFee: 0, discount: 24.88, total: 29.72 });
@@ -38,7 +38,7 @@ test.each([
   [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
   [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
 ])(
-  'a 99Food order with the fields %j is a %s, and the customer pays with R$ %i in cash',
+  'a 99Food order’s fields show its type and how much cash the customer will hand over: %j means %s, R$ %i',
   (details, orderType, changeFor) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
   },

@@ -86,7 +86,7 @@ test('when the kitchen’s printer is connected again, it prints only tickets of
   expect(waiting()).toBe(0);
 });
 
-test('a receipt or ticket whose printing was interrupted is not printed again automatically, but staff are notified', async () => {
+test('if the printing of a receipt or kitchen ticket is interrupted, staff are notified, and it isn’t repeated automatically', async () => {
   printers.main = 'jammed';
   startOutbox();
   const id = confirmOrder();
@@ -104,7 +104,7 @@ test('a receipt or ticket whose printing was interrupted is not printed again au
   expect(waiting()).toBe(0);
 });
 
-test('receipts and tickets of orders that were due days ago print only if staff ask for them', async () => {
+test('receipts and kitchen tickets of orders that were due days ago don’t print automatically', async () => {
   startOutbox();
   const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   const old = confirmOrder({ createdAt: inHours(-72) });

@@ -83,7 +83,7 @@ test('if the marketplace refuses an order’s status for about a minute, staff a
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('an order’s status counts as sent if the marketplace refuses the retry because the first try had arrived', async () => {
+test('if the marketplace refuses a repeated order status because it already has that status, the status counts as sent', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
@@ -115,13 +115,13 @@ test('after a restart, the marketplace gets all unsent order statuses, except th
   expect(waiting()).toBe(0);
 });
 
-test('a status change that is not allowed, such as from ready back to confirmed, is not sent to the marketplace', () => {
+test('if staff try to set a ready order back to confirmed, no new status is sent to the marketplace', () => {
   orderService.updateStatus(order({ status: 'ready' }), 'confirmed');
   expect(waiting()).toBe(0);
 });
 
 // Keep this test last: the clock stays wrong for the tests after it.
-test('an order status that waits to be sent neither expires nor is delayed if the computer’s clock is changed', async () => {
+test('changing the computer’s clock neither discards nor delays an order status that waits to be sent', async () => {
   isReachable = false;
   startOutbox();
   orderService.updateStatus(order(), 'confirmed');

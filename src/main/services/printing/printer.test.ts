@@ -115,6 +115,6 @@ test.each([
   ['Comanda', false], // a Windows printer with this name
   ['COM3 (cópia)', false],
   ['/DEV/ttyUSB0', false],
-])('is the printer address "%s" a serial port? %s', (path, expected) => {
+])('only printer addresses such as COM3 or /dev/ttyUSB0 are serial ports: "%s" (%s)', (path, expected) => {
   expect(isSerialPath(path)).toBe(expected);
 });

@@ -88,7 +88,7 @@ test.each([
   ['"Balcão"', false],
   ['null', true], // staff may be installing a printer right now
 ])(
-  'Windows is asked for its printers again only if its first answer named none (first answer: %s, asked again: %s)',
+  'ZarnFood asks Windows for its printers again only if none were found the first time (found: %s, asked again: %s)',
   async (answer, isAskedAgain) => {
     const { spooler, runs } = windows(() => answer);
     await spooler.listPrinters();

@@ -21,7 +21,7 @@ const sell = (product: Product, quantity: number) =>
   orderService.createOrder(counterSale([line(product, quantity)], { status: 'confirmed' })).orderId;
 const daysAgo = (days: number, now = Date.now()) => new Date(now - days * 24 * 60 * 60_000);
 
-test('cancelled orders count neither in the cost of goods sold nor in the ABC curve, which ranks products by revenue', async () => {
+test('cancelled orders are left out of the cost of goods sold and of the ranking of products by revenue (ABC curve)', async () => {
   const soda = stocked('Refrigerante', 100);
   sell(soda, 3);
   const cancelled = sell(soda, 5);
@@ -57,7 +57,7 @@ test('the ABC curve ranks products by their revenue, and counts only confirmed o
   ]);
 });
 
-test('in the ABC curve, which ranks products by revenue, a table’s dishes count when ordered, and not again when paid', async () => {
+test('the ranking of products by revenue (ABC curve) counts a table’s dishes when ordered, and not again when paid', async () => {
   const water = addProduct({ price: 10 });
   sell(water, 1);
   const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;
@@ -95,7 +95,7 @@ test('the stock dashboard shows how many products are running out, and the cost 
   });
 });
 
-test('suggested purchases are based on either the minimum stock or the sales', async () => {
+test('staff can choose whether suggested purchases are based on the minimum stock or on recent sales', async () => {
   const { meat, salt, soda } = stockUp();
   const supplier = supplierService.create({ name: 'Açougue' });
   const link = { supplierId: supplier.id, productId: meat.id, data: { isPreferred: true, unitCost: 30 } };

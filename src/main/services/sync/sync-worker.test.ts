@@ -158,28 +158,25 @@ test.each([
 );
 
 test.each([
-  ['its dialog', (active: boolean) => menuService.updateCategory({ id: 2, active })],
-  ['its switch', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
-])(
-  'a dish that was added to a switched-off category reaches 99Food when the category is switched on through %s',
-  async (_how, set) => {
-    ninefood.pairing.authorise();
-    await ninefoodService.connect({});
-    db.insert(categories).values({ id: 2, name: 'Almoço' }).run();
-    add('Margherita');
-    await after(5);
-    set(false);
-    const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
-    await after(5);
-    // 99Food may answer this, instead of "not exists", for a category that it doesn't have.
-    const path = '/v3/item/category/updateCategory';
-    ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
-    set(true);
-    await after(5);
-    const lunch = ninefood.catalog.menu.categories.find(({ category_name: name }) => name === 'Almoço');
-    expect(lunch?.app_item_ids).toEqual([String(id)]);
-  },
-);
+  ['in the category’s dialog', (active: boolean) => menuService.updateCategory({ id: 2, active })],
+  ['with the switch in the list', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
+])('a dish in a switched-off category is sent to 99Food when staff switch the category on: %s', async (_how, set) => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  db.insert(categories).values({ id: 2, name: 'Almoço' }).run();
+  add('Margherita');
+  await after(5);
+  set(false);
+  const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
+  await after(5);
+  // 99Food may answer this, instead of "not exists", for a category that it doesn't have.
+  const path = '/v3/item/category/updateCategory';
+  ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
+  set(true);
+  await after(5);
+  const lunch = ninefood.catalog.menu.categories.find(({ category_name: name }) => name === 'Almoço');
+  expect(lunch?.app_item_ids).toEqual([String(id)]);
+});
 
 test('changes made while iFood is disconnected are sent after the store is paired again', async () => {
   const [margherita, calabresa, napolitana] = [add('Margherita'), add('Calabresa'), add('Napolitana')];
@@ -218,7 +215,7 @@ test('a failed upload to the web menu is retried after five seconds, not earlier
   expect(central.requests).toHaveLength(2);
 });
 
-test('in an outage, staff see a failure only for new edits, not for each retry', async () => {
+test('during an outage, staff see an error only when a new edit of the menu can’t be sent, not after each retry', async () => {
   ifoodPeer.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 3);
   const id = add('Margherita');
@@ -255,7 +252,7 @@ test('changes that failed in an outage are sent at once when iFood answers again
   expect(onSale()).toEqual(['Margherita 50']);
 });
 
-test('if the retry right after an outage fails, the changes wait for their next regular retry', async () => {
+test('if menu changes can’t be sent right after an outage, they are sent at the next regular retry', async () => {
   await addInOutage();
   ifoodPeer.requests.length = 0;
   noteReachable('ifood', true);
@@ -312,7 +309,7 @@ test('reading 99Food’s menu overwrites neither iFood’s prices nor a new 99Fo
   expect([ifoodPeer.catalog.items[0]!.price, ninefood.catalog.menu.items[0]!.price]).toEqual([offer, 6000]);
 });
 
-test('a refused change is stored with an error that names the dish and the platform', async () => {
+test('if a platform refuses a new dish, the stored error says which platform it was and what failed', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -347,7 +344,7 @@ test('if sending one dish to iFood keeps failing, other dishes are still taken o
   ifoodPeer.behave(`${CATALOGUE}/items`, 'ok');
 });
 
-test('a dish that is edited while it is being sent is sent again', async () => {
+test('if staff edit a dish while it is being sent to iFood, the dish is sent again', async () => {
   const id = add('Margherita');
   ifoodPeer.behave(`${CATALOGUE}/items`, { slow: 200 }, 1);
   const pass = after(5);
@@ -426,7 +423,7 @@ test.each([
   ['ifood', 'ifood', () => ifoodPeer.catalog.items[0]!.price!.value],
   ['99food', 'ninefood', () => ninefood.catalog.menu.items[0]!.price / 100],
 ] as const)(
-  'while a change is being sent to %s, exchanging the whole menu waits until the change has arrived',
+  'uploading or downloading the whole menu waits while a single change is being sent to %s',
   async (provider, platform, priceThere) => {
     ninefood.pairing.authorise();
     await ninefoodService.connect({});
@@ -556,7 +553,7 @@ test('staff see the progress of an upload only if it takes longer than two secon
   expect(shown('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
 });
 
-test('after a restore from the cloud, our dishes are matched with the marketplaces’ dishes, and the marketplaces’ prices stay', async () => {
+test('after our menu is restored from the cloud, the marketplaces get no dish twice and keep their own prices', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const extraGroups = [{ name: 'Tamanho', items: [{ name: 'Lata', price: 2, ifoodPrice: 3 }] }];
@@ -675,7 +672,7 @@ test('pairing a store that already has a menu at iFood adds no dish to that menu
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('new dishes are matched with iFood’s dishes without fetching iFood’s menu again for each new dish', async () => {
+test('when staff add many dishes, ZarnFood doesn’t download iFood’s menu again for each of them', async () => {
   add('Margherita');
   await after(5);
   const price = { value: 39.9, originalValue: 52.9 };
