@@ -220,7 +220,7 @@ const owed = () =>
     .all()
     .map(({ amount }) => amount);
 
-test('if iFood cancels a delivered order, its total no longer counts as owed by iFood or as spent by the customer', async () => {
+test('if iFood cancels a delivered order, its total is subtracted from what iFood owes and from what the customer has spent', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   const paidOnline = { ...DETAILS, payments: { pending: 0 } };
   for (const id of ['a', 'b']) knows(id, paidOnline);
@@ -378,7 +378,7 @@ test('an order is stored only once if its "confirmed" event arrives before its "
   expect(stored()).toHaveLength(1);
 });
 
-test('the event of an order that iFood no longer has is acknowledged, but no order is stored', async () => {
+test('ZarnFood acknowledges an event about an order that iFood no longer has, but stores no order', async () => {
   answers.set('GET /order/v1.0/orders/b', { status: 404 });
   expect(await poll(event('3', 'CANCELLED', 'b'))).toEqual(['3']);
   expect(stored()).toEqual([]);

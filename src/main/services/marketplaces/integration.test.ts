@@ -36,7 +36,7 @@ test('if several requests need a new access token at the same time, the token is
   expect(store.getSettings()).toEqual({ payoutPlan: '1_week' });
 });
 
-test('if the marketplace refuses to renew the token, the store is no longer paired, unless staff have paired it again meanwhile', async () => {
+test('a store is disconnected if the marketplace refuses to renew its token, unless staff have just paired the store again', async () => {
   pair('old', 4);
   const late = store.ensureValidToken();
   pair('paired again', 60);

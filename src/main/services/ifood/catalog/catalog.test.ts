@@ -156,7 +156,7 @@ describe('downloading', () => {
     },
   );
 
-  test('merging iFood’s menu into ours keeps a dish’s own price for iFood, even if it equals the general price', async () => {
+  test('merging iFood’s menu into ours keeps a dish’s separate iFood price, even if it equals the general price', async () => {
     addCategory('Pizzas');
     const { id } = add({ name: 'Nhoque', price: 40, ifoodPrice: 45 });
     await catalog.syncProduct(id);
@@ -624,7 +624,7 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)(
-    'adjusting either a dish’s general price or its own iFood price leaves the other one unchanged: %j',
+    'a price adjustment changes either a dish’s general price or its iFood price, never both: %j',
     async (adjustment, prices, charged) => {
       expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
         success: true,
@@ -717,7 +717,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish that takes over the code of a dish that iFood is just taking off sale is queued to be sent again', async () => {
+  test('if Calabresa gets Margherita’s code while iFood takes Margherita off sale, Calabresa is queued to be sent again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
