@@ -139,8 +139,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // With `ifMissing`, a product on sale is created at iFood. A product that is off sale isn't created: only its
-      // status is sent, in case staff have already added the product on iFood's own page.
+      // A product that is off sale isn't created at iFood. Only its status is sent, in case staff have already added
+      // the product on iFood's own page.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );

@@ -2,7 +2,7 @@ import { PartnerClock } from '@main/utils/clock';
 import type { Dispute } from '@shared/channels/disputes';
 import { parseUtc } from '@shared/utils/dates';
 
-/** The clock of iFood's server. Only iFood sets deadlines for disputes, so 99Food's clock isn't needed in this file. */
+/** The clock of iFood's server. Only iFood sets deadlines for disputes. */
 export const ifoodClock = new PartnerClock();
 
 /**

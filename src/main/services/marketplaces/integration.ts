@@ -116,8 +116,8 @@ export class Integration {
   }
 
   /**
-   * If staff pair a store again whose pairing was lost, returns the settings that the store had before. Otherwise
-   * returns undefined. `ids` are the ids of the store that is being paired, because a store at 99Food has several ids.
+   * Returns the former settings of a store whose pairing was lost, when staff pair this store again. Otherwise
+   * undefined. `ids` are the ids of the store that is being paired: at 99Food, a store has several.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -182,8 +182,8 @@ export class Integration {
   }
 
   /**
-   * Removes the store's record. `isLost`: staff didn't want that, so the same store gets its settings back when it is
-   * paired again.
+   * Removes the store's record. `isLost`: staff haven't disconnected the store themselves, so it gets its settings back
+   * when it is paired again.
    */
   remove({ isLost = false } = {}): void {
     transaction(() => {

@@ -86,8 +86,7 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   // True if this computer's last report to the central server didn't arrive. The server may still name the computer
   // that fetched the orders before, so the report is sent again.
   const isReportLost = cloudCopy.hasArrived === false;
-  // True if the central server names no computer, and no report from this computer has arrived there yet. If a report
-  // has arrived and the server still names no computer, it can't store the name, so the report isn't repeated.
+  // True if the central server names no computer, and no report from this computer has arrived there yet.
   const isReportMissing = !keeper && !cloudCopy.hasArrived;
   if (isReportLost || isReportMissing) await sign();
   return keeper === 'elsewhere' && !isReportLost;

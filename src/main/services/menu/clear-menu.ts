@@ -25,8 +25,7 @@ interface Spared {
 
 /**
  * Deletes the dishes before another menu is saved, inside the caller's transaction. Ingredients stay with their
- * categories. A dish that is also an ingredient of other dishes, such as a sauce, stays as a mere ingredient. Orders
- * keep the names of the dishes that they contain.
+ * categories. A dish that is also an ingredient of other dishes, such as a sauce, stays as a mere ingredient.
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));

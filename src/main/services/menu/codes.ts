@@ -29,8 +29,8 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Throws if another dish already has the code that staff have typed for `product`. If that dish only uses its own id as
- * its code, it gets another code instead.
+ * Reserves the code that staff have typed for `product`. A dish that uses this number only because it is its id gets
+ * another code. Throws if the code belongs to another dish for any other reason.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);

@@ -109,8 +109,8 @@ function findGone(stored: { id: number }[], given: Given[], only?: Only): number
 }
 
 /**
- * Finds what a given list changes, so that only those rows are written. A given row whose id isn't stored is added as a
- * new one. With 'changes', it is skipped instead, because it was deleted meanwhile.
+ * Compares the given options with the stored ones, so that only changed rows are written. With 'changes', a given row
+ * whose id isn't stored is skipped, because it was deleted meanwhile.
  */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],

@@ -11,7 +11,7 @@ import { ninefood, UNKNOWN_TOKEN } from './access';
 
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 
-/** The error code if 99Food didn't answer, or wants to be asked again later. A retry may succeed. */
+/** The code of errors after which a retry may succeed, for example because 99Food didn't answer. */
 export const UNREACHABLE = 'ninefood_unreachable';
 export const NOT_PAIRED = 'ninefood_not_paired';
 

@@ -42,14 +42,13 @@ export interface ListedGroup {
   name: string;
   min?: number | null;
   max?: number | null;
-  /** Whether customers must choose an option. If this is left out, they must choose one if `min` is above 0. */
+  /** Whether customers must choose an option. Defaults to true if `min` is above 0. */
   isRequired?: boolean;
   options: ListedOption[];
 }
 
 /**
- * The name of the option group in which iFood gets a product's extras that belong to no group. iFood only accepts
- * options in groups.
+ * iFood only accepts extras in option groups. The group with this name holds those that belong to no group in ZarnFood.
  */
 export const EXTRAS_GROUP = 'Adicionais';
 
@@ -67,8 +66,8 @@ export interface MenuSource {
    */
   tieOf: (product: Product) => string;
   /**
-   * Only for 99Food: returns the id of the product's item there, also if staff have created the item on 99Food's own
-   * page. `tieOf` only returns our own ids.
+   * Only for 99Food: returns the id of the product's item at 99Food, even if staff have created it on 99Food's own
+   * page.
    */
   itemOf?: (product: Product) => string;
   /**
@@ -76,10 +75,7 @@ export interface MenuSource {
    * that they aren't confused with iFood's. Defaults to the id itself.
    */
   keyOf?: (item: string) => string;
-  /**
-   * True if this source also gets the extras that belong to no option group. If false, a group named `EXTRAS_GROUP` is
-   * an ordinary option group.
-   */
+  /** True if this source also gets the extras that belong to no option group. */
   knowsExtras: boolean;
 }
 

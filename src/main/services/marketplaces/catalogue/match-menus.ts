@@ -132,9 +132,7 @@ function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
-/**
- * Takes dishes, options and categories off sale at the marketplace that are off sale in ZarnFood, through the queue.
- */
+/** Queues the dishes, options and categories that are off sale in ZarnFood, but still on sale at the marketplace. */
 export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
   const { platform } = from;
   for (const pair of pairs) {

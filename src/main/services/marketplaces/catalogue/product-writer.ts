@@ -54,10 +54,7 @@ export class ProductWriter {
   /** The options that exist only at iFood, by product id. Once an option is saved in ZarnFood, its entry is deleted. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
-  /**
-   * The other marketplaces that sell the product being saved. They are told if it goes on or off sale, and keep their
-   * prices for it.
-   */
+  /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
   /**
    * True if the marketplace already gets changes of the product's general price. If false, it may still list an old
@@ -157,8 +154,8 @@ export class ProductWriter {
     const storedPrice = known[this.rules.from.priceColumn];
     // If the marketplace lists the price that is stored for it, this price stays, even if it equals the general price.
     const isListed = !this.rules.replace && storedPrice === listed.price;
-    // Until our menu is uploaded to 99Food, `isTied` is false, and our general price doesn't count at 99Food. Only a
-    // price that staff have set for 99Food alone can be newer than the listed price.
+    // Until our menu is uploaded to 99Food, our general price doesn't count there. So only a price that staff have set
+    // for 99Food alone can be newer than the listed price.
     const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
@@ -202,8 +199,8 @@ export class ProductWriter {
   }
 
   /**
-   * Pairs listed rows with stored ones of the same name. Stored rows that aren't listed stay, unless our menu is
-   * replaced.
+   * Combines the marketplace's option groups or options with ours of the same name. When the menus are merged, those
+   * that only ZarnFood has are kept.
    */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
@@ -218,8 +215,8 @@ export class ProductWriter {
   }
 
   /**
-   * Returns the columns to store for a listed product or option. If we have it already and our menu isn't replaced, its
-   * general price and its photo stay.
+   * Returns the columns to store for a listed product or option. When the menus are merged, one that we already have
+   * keeps its general price and its photo.
    */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
