@@ -2,8 +2,8 @@ import { join } from 'node:path';
 
 import { appFolder } from './config/app-folder';
 
-// Loads .env before any module that reads its variables is imported. Variables that are already set keep their values.
-// The program's own folder is searched, too, because Windows may start the program in another one.
+// Loads .env before any module that reads its variables is imported. The program's own folder is searched, too, because
+// Windows may start the program in another one.
 for (const folder of [process.cwd(), appFolder]) {
   try {
     process.loadEnvFile(join(folder, '.env'));

@@ -14,7 +14,7 @@ interface Secrets {
    * changes, they can't be decrypted any more.
    */
   encryptionSalt: string;
-  /** Used instead of the computer's id if that id can't be read. This value must never change, either. */
+  /** Used instead of the computer's id if that id can't be read. Never change this value. */
   encryptionFallback: string;
 }
 

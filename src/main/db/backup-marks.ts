@@ -20,7 +20,7 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * Stored in the column `numbers` if a restore has added another computer's rows since the backup, but the backup's own
+ * The value of the column `numbers` if a restore has added another computer's rows since the backup. The backup's own
  * rows have kept their ids.
  */
 const JOINED = '{}';
@@ -35,8 +35,8 @@ const MISSING_ROWS = `
   SELECT * FROM (SELECT id, sent_at FROM backup.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
 
 /**
- * Stores a random mark in the database. The next backup contains it, too, and is recognised by it when it is restored.
- * Call this right before each backup.
+ * Stores a random mark in the database, by which the next backup is recognised when it is restored. Call this right
+ * before each backup.
  */
 export function addBackupMark(database: Database.Database): void {
   database.exec('INSERT INTO backup_marks (mark) VALUES (hex(randomblob(8)))');
@@ -72,8 +72,7 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
  * order 151 in `original` is order 1 in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // The WHERE clause selects the earlier backups whose rows still have the same ids in `backup`. For these,
-  // `original.numbers` also says how the ids in `original` and `backup` differ.
+  // The WHERE clause selects only earlier backups whose orders still have the same ids in `backup`.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -86,14 +85,12 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Updates the table `backup_marks` in `backup`, which now contains the rows of two computers. This computer's rows have
- * got new ids (`offsets`).
+ * Updates the table `backup_marks` after this computer's rows were copied to `backup` under new ids (`offsets`).
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   // `JOINED` means that the other computer's rows have kept their ids.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // Each mark of this computer is stored with the difference between the new ids and the ids in the backup with that
-  // mark.
+  // For each earlier backup of this computer, stores how the rows' new ids differ from their ids in that backup.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(

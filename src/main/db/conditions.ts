@@ -4,7 +4,7 @@ import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 import { sqlite } from './connection';
 
 // SQLite treats "é" and "e" as different letters, and doesn't find "1198765" in "(11) 98765". These SQL functions
-// compare texts in the same way as the searches on the screens. They take about 15 ms for 20,000 names.
+// compare texts in the same way as the searches on the screens.
 sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
 sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digits: string) =>

@@ -91,7 +91,7 @@ const convertFile = (path: string, convert: (path: string) => string): string =>
 
 /**
  * Copies the pictures of one table to files that are named after a hash of their content, and stores the paths of these
- * files in the table. Returns the old files. They are deleted later, unless something else still uses them.
+ * files in the table. Returns the old files, which may now be unused.
  */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
@@ -133,7 +133,7 @@ function removeUnused(files: Set<string>): void {
     try {
       unlinkSync(file);
     } catch {
-      // If an unused file can't be deleted, it stays. It only takes up room.
+      // An unused file that can't be deleted does no harm.
     }
   }
 }

@@ -5,8 +5,8 @@ import Database from 'better-sqlite3';
 
 /**
  * The code of a worker thread that checks a database file. If `source` is given, the thread first copies that database
- * to the file. It copies all pages in one step: between two steps, a sale could be stored, and SQLite would start the
- * copy again. The code can't import the program's own modules, because the build joins them to one file.
+ * to the file. All pages are copied in one step, because SQLite would start again if a sale were stored between two
+ * steps.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');
@@ -44,6 +44,7 @@ export const checkIntegrity = (file: string): Promise<void> => runInWorker({ fil
 export const copyDatabase = (source: string, file: string): Promise<void> => runInWorker({ source, file });
 
 async function runInWorker(files: { file: string; source?: string }): Promise<void> {
+  // The thread's code can't import the program's own modules, because the build joins them to one file.
   const worker = new Worker(COPY_AND_CHECK, { eval: true, workerData: { ...files, program: import.meta.url } });
   const [{ found, code = 'SQLITE_CORRUPT' }] = (await once(worker, 'message')) as [{ found: string; code?: string }];
   if (found !== 'ok') throw new Database.SqliteError(found, code);

@@ -221,7 +221,7 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
 
 /**
  * Used when the sales of two computers are joined. Copies all sales of this computer, because their money is in the
- * drawer, and its open bills are still to be paid.
+ * drawer.
  *
  * Both computers may have received the same order, for example from iFood. If it is already delivered or cancelled in
  * the backup, the backup's row stays.

@@ -141,7 +141,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // A customer can have only one open chat. If both databases have one, it becomes a single chat with all messages.
+  // A customer can have only one open chat. If both databases have one, the two chats are joined.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider

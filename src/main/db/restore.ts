@@ -75,8 +75,8 @@ export function closeIntoOneFile(database: Database.Database): void {
 }
 
 /**
- * Copies a damaged database before a backup replaces it: a specialist may be able to read more of it. The copy is named
- * after the file's last change, so that several attempts leave only one copy.
+ * Copies a damaged database before a backup replaces it, because a specialist may be able to recover data from it. The
+ * copy is named after the time of the file's last change, so that several attempts leave only one copy.
  */
 export function keepDamagedCopy(file: string): void {
   const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
@@ -85,8 +85,8 @@ export function keepDamagedCopy(file: string): void {
 }
 
 /**
- * Replaces the closed database by the unpacked backup. If that fails, the old database is put back. If the program is
- * killed before the backup is in place, `finishInterruptedRestore` puts the old database back at the next start.
+ * Replaces the closed database by the unpacked backup. If that fails, the old database is put back. After a power cut,
+ * `finishInterruptedRestore` puts it back at the next start.
  */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file

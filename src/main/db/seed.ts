@@ -18,8 +18,8 @@ const OPENING_HOURS: OpeningHours = {
 };
 
 /**
- * These settings are stored with their defaults at the first start. So they stay as they are, even if a later version
- * of the program has other defaults.
+ * These settings are stored with their defaults at the first start, so that they stay the same if a later version of
+ * the program has other defaults.
  */
 const FIRST_SETTINGS: SettingKey[] = [
   'zarnzap_receive_port',

@@ -27,9 +27,8 @@ export function transaction<Result>(body: () => Result): Result {
 }
 
 /**
- * Runs an effect on the outside world, such as a print or a message, once the data are stored. Inside a transaction it
- * waits for the commit, and is dropped if the transaction is rolled back. Outside, it runs at once. If it fails, that
- * is logged, and the data stay.
+ * Runs an effect, such as printing a ticket, after the current transaction is committed. If the transaction is rolled
+ * back, the effect doesn't run. Without a transaction, it runs at once.
  */
 export function afterCommit(effect: Effect): void {
   if (pendingEffects) pendingEffects.push(effect);

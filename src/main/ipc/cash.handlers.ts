@@ -6,8 +6,7 @@ import { attempt, done } from './attempt';
 import { handle } from './register';
 
 export function registerCashHandlers(): void {
-  // This request only checks a PIN, so a wrong one is a normal answer, `{ success: false }`. The other requests that
-  // need a PIN throw an error.
+  // This request only checks a PIN, so a wrong PIN isn't an error. The answer is then `{ success: false }`.
   handle(
     IpcChannel.CASH_VERIFY_PIN,
     (_event, { pin, roles }) =>

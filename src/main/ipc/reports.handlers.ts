@@ -51,7 +51,7 @@ export function registerReportsHandlers(): void {
 
 /**
  * Reads a report. If that fails, returns the error, because an empty report would look like a day without sales.
- * @param nothing Returned instead of the error if the request was refused, for example because its period is invalid.
+ * @param nothing The result for a refused request, such as one with an invalid period. By default, it is the error.
  */
 async function report<Figures, Nothing = never>(
   action: string,

@@ -193,8 +193,7 @@ export class BackupService {
   }
 
   /**
-   * True if the last scheduled backup wasn't made, for example because the computer is switched off at that time every
-   * night.
+   * True if the last scheduled backup wasn't made, for example because the computer was switched off.
    */
   private async hasMissedBackup(job: Cron): Promise<boolean> {
     const lastHour = job.previousRuns(1)[0];

@@ -58,8 +58,8 @@ export class CashierService {
   }
 
   /**
-   * Returns the session for a new order or payment. Undefined if the restaurant has switched off cash control. If no
-   * session is open, orders from iFood and WhatsApp open one, and for all others this throws.
+   * Returns the open cash session for a new order or payment. If none is open, an order from iFood or WhatsApp opens
+   * one, and all others are refused. Undefined if the restaurant has switched off cash control.
    */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;

@@ -55,8 +55,8 @@ export class CloudAccountService {
   }
 
   /**
-   * Signs in again to get the menu that was last uploaded, with its pictures. Only the response to a sign-in contains
-   * them.
+   * Returns the menu that was last uploaded, with its pictures. This signs in again, because only the response to a
+   * sign-in contains the menu.
    */
   async fetchMenu(): Promise<SignInReply> {
     const saved = this.getAiToken() ? savedSignIn.read() : undefined;

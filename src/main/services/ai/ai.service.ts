@@ -185,8 +185,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // After a power cut, the AI attendant answers the same messages again. If it had already placed their order, and the
-  // order can't be changed any more, it tells the customer so instead of placing a second one.
+  // The order for these messages was placed already, for example before a power cut, and can't be changed any more. The
+  // customer is told so, and no second order is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

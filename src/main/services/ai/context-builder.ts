@@ -102,8 +102,8 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * This text is put before a message that came while the AI attendant was off, if staff haven't read it in ZarnFood.
- * They may have answered it on the restaurant's phone, so the AI model must ask before it orders anything from it.
+ * This text is put before each unread message that came while the AI attendant was off. Staff may have answered it on
+ * the restaurant's phone, so the AI model must ask the customer before it orders the dishes in it.
  */
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';

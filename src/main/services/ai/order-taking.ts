@@ -113,8 +113,8 @@ export function placeOrChangeOrder(
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, paymentMethod } = draft;
-  // A changed order keeps its delivery fee, because the customer has agreed to it. Only an order that changes between
-  // delivery and pickup gets the restaurant's current fee.
+  // An order keeps its delivery fee until it changes between delivery and pickup, because the customer has agreed to
+  // the fee.
   const { deliveryFee } = current?.orderType === orderType ? current : draft;
   const order = {
     source: 'whatsapp',

@@ -65,8 +65,8 @@ export function readReply(text: string): AiReply {
 }
 
 /**
- * The customer's order after the AI model's reply. Prices come from the menu, never from the model. Dishes that were
- * ordered earlier keep their prices.
+ * The customer's order after the AI model's reply. Dishes that were ordered earlier keep their prices, and all others
+ * get the menu's prices.
  */
 export interface Understood extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */

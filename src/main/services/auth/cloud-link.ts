@@ -62,8 +62,7 @@ const carriesMenu = ({ digitalMenuConfig, digitalMenuCategories: menu }: SignInR
   Boolean(digitalMenuConfig && menu) && !(Array.isArray(menu) && menu.length === 0);
 
 /**
- * Returns the account's data without the menu. The menu is stored in its own tables, and the account's data should be
- * small, because they are read for each request to the cloud.
+ * Returns the account's data without the menu, because the menu is stored in tables of its own.
  */
 function accountOf(reply: SignInReply): CloudAccount {
   const account: CloudAccount = { ...reply };

@@ -44,9 +44,9 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
 }
 
 /**
- * Checks a session token. If it is valid, the result includes the user or team member that it belongs to. Tokens of
- * staff who no longer work at the restaurant aren't valid. With `evenExpired`, the token's age isn't checked, because
- * users stay signed in as long as the window on this computer is open.
+ * Checks a session token. If it is valid, the result includes the user or team member that it belongs to. With
+ * `evenExpired`, the token's age isn't checked, because users stay signed in as long as the window on this computer is
+ * open.
  */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {

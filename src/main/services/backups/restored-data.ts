@@ -15,8 +15,7 @@ import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers
 
 /**
  * Runs at the first start after a restore: hands unfinished chats over to staff, and queues changes of the menu for
- * iFood, 99Food and the web menu. Call it before the program contacts customers or marketplaces. If it is interrupted,
- * the next start repeats it.
+ * iFood, 99Food and the web menu. Call it before the program contacts customers or marketplaces.
  */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
@@ -32,8 +31,8 @@ export function settleRestoredData(): void {
  * that menu and the restored one.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // `undone` is missing after a restore of another computer's backup, for example. It is then unknown what has changed
-  // since the backup, so our menu gets its prices and sold-out dishes from iFood's and 99Food's menus.
+  // Without `undone`, it is unknown what has changed since the backup. Our menu then gets its prices and sold-out
+  // dishes from iFood's and 99Food's menus.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
