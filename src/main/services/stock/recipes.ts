@@ -46,13 +46,13 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
   });
 }
 
-/** Applies changes to the stored lines. Lines without a change stay, also those that someone else has just added. */
+/** Applies changes to the stored lines. All other lines stay as they are. */
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
   // If staff add the same ingredient on two screens at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // Drops changes to lines that were deleted on another screen meanwhile. Such a change doesn't name the ingredient.
+  // A change without an ingredient is dropped, because its line was deleted on another screen meanwhile.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

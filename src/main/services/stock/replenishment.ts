@@ -75,7 +75,7 @@ async function needBySales(request: StockPeriod): Promise<(product: Product) => 
 
 /**
  * The preferred supplier of each product, by the product's id. If a product has several, the one that was added first
- * counts: it is read last and replaces the others in the map.
+ * counts.
  */
 const readPreferredSuppliers = () =>
   new Map(

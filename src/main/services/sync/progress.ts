@@ -31,8 +31,8 @@ const LABELS: Record<SyncEntityType, string> = {
 const UNNOTICED_MS = 2000;
 
 /**
- * Announces the progress while queued menu changes are sent to a platform. The screens ignore events with `isQuiet`,
- * such as those of the first two seconds.
+ * Announces the progress while queued menu changes are sent to a platform. The screens show no message for events with
+ * `isQuiet`.
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };

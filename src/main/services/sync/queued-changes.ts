@@ -17,7 +17,7 @@ export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(
 
 /**
  * Returns the changes that can be sent now. If the platform's menu must first be compared with ours, most changes wait
- * for that, or else a dish could be listed twice. The comparison is a queue entry, too, of the type 'listing'.
+ * for that, or else a dish could be listed twice.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -46,8 +46,8 @@ const select = (condition: SQL | undefined) =>
     .all();
 
 /**
- * Matches the queue entry of a change, but only if the entry is the same as when it was read. Each further edit raises
- * the entry's `version`, and must not get lost.
+ * An SQL condition that is true if the queue entry hasn't changed since it was read. Each edit raises the entry's
+ * `version`.
  */
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
@@ -69,8 +69,8 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .run();
 
 /**
- * Called after an upload of the whole menu to 99Food. `changes` are the queued changes that were part of it. They are
- * still sent one by one, because 99Food shows single changes sooner.
+ * Marks queued changes that 99Food has already got in an upload of the whole menu. They are still sent one by one,
+ * because 99Food shows single changes sooner.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
@@ -121,8 +121,7 @@ const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
  * Schedules the next attempt after a change has failed. The wait gets longer each time: up to ten minutes, or up to a
- * day if the platform has refused the change (`isRefused`). The first of `changes` is the failed one. It waits twice as
- * long as the others, because they may succeed without it.
+ * day if the platform has refused the change (`isRefused`).
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
@@ -130,6 +129,7 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
   for (const [index, change] of changes.entries()) {
+    // The first change is the one that failed. It waits twice as long, because the others may succeed without it.
     const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({

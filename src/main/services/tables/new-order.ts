@@ -10,8 +10,7 @@ import { setTableStatus } from './open-bill';
 
 /**
  * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
- * is added. `waiterName` is only given for orders from a waiter's phone. Such an order doesn't change the table's
- * stored status, because a table with an open bill is shown as occupied anyway.
+ * is added. `waiterName` is only given for orders from a waiter's phone.
  */
 export function addOrder(
   request: TableOrderRequest,

@@ -3,8 +3,8 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { QueuedChange } from '../queued-changes';
 
 /**
- * The error code if a menu change must wait for a decision of staff. The platform's menu has dishes or options that
- * ours lacks, so staff must choose which of the two menus to keep.
+ * The error code of a menu change that can't be sent before staff have chosen which menu to keep: the platform's or
+ * ours.
  */
 export const UNDECIDED = 'menu_undecided';
 
