@@ -18,7 +18,7 @@ const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL)
 export const INSTALLER_FILE = join(tempFolder, 'zarnfood_update.exe');
 
 /**
- * The program must end so that the installer can replace its files. This delay leaves the installer time to start.
+ * How long the program waits before it ends, so that the installer has time to start.
  */
 const QUIT_DELAY_MS = 500;
 

@@ -31,6 +31,7 @@ export function addOrder(
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
+    // An order from a waiter's phone leaves the stored status. A table with an open bill is shown as occupied anyway.
     if (!waiterName) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;

@@ -19,8 +19,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
 }
 
 /**
- * Lowers the totals of a bill's orders to what is still unpaid, after a payment or a return. A paid order ends with a
- * total of 0. Its money isn't lost: each payment of a table is stored as a row of its own in `orders`.
+ * Called after a payment or a return. Lowers the total of each order on the bill to what is still unpaid. The payment
+ * itself is stored as a separate row in `orders`.
  */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
@@ -33,7 +33,7 @@ export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    // The customer's spending contains the old total of a delivered order, so it changes by the difference.
+    // A delivered order's old total is already part of the customer's spending, so only the difference is added.
     if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }

@@ -63,8 +63,8 @@ const FILE_TYPES: Record<string, string> = {
   '.pdf': 'application/pdf',
 };
 /**
- * The file extensions of JPEG pictures. A file without an extension is one, too: older versions of ZarnFood saved
- * pictures like that. Without the right type, browsers would download the picture instead of showing it.
+ * Matches the file extensions of JPEG pictures. No extension matches, too, because older versions of ZarnFood saved
+ * JPEG pictures without one.
  */
 const JPEG = /^(\.jpe?g)?$/i;
 

@@ -15,8 +15,8 @@ const LIMITS = {
   headersTimeout: 10_000,
   requestTimeout: 60_000,
   connectionsCheckingInterval: 5000,
-  // The waiters' app asks for the tables every 10 seconds. Connections stay open for longer than that, so that the app
-  // can use the same one again: on a weak network a new connection takes a second longer.
+  // Longer than the 10 seconds between two requests of the waiters' app, so that the app can use the same connection
+  // again.
   keepAliveTimeout: 30_000,
 };
 const IDLE_TIMEOUT_MS = 120_000;
@@ -28,7 +28,7 @@ const PREFLIGHT_HEADERS = {
   'Access-Control-Allow-Headers': 'Content-Type, Authorization',
 };
 
-/** The server for the restaurant's network: ZarnFood's pages, their requests, and the requests of phone apps. */
+/** Creates the server that sends ZarnFood's pages to devices on the restaurant's network and answers their requests. */
 export function createServer(live: { events: EventStream; calls: TableCalls }): Server {
   const app = new Hono<{ Bindings: HttpBindings }>();
   const api = waiterApi(live);
@@ -49,9 +49,9 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
 }
 
 /**
- * Accepts requests only from ZarnFood's own pages and phone apps. Any other website that is open on a phone in the
- * restaurant could otherwise try PINs. The `Origin` header names the website that sends a request. A website can avoid
- * this check by letting its domain name point to this computer (DNS rebinding), so the `Host` header is checked, too.
+ * Accepts requests only from ZarnFood's own pages and phone apps, so that no other website can try PINs. The `Host`
+ * header is checked as well as `Origin`, because a website could let its own domain name point to this computer (DNS
+ * rebinding).
  */
 const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   const { host, hostname: name } = new URL(c.req.url);

@@ -16,9 +16,8 @@ const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
 /**
- * After a backup was restored, downloads the dishes' pictures from the web menu, because backups contain none. Called
- * before the menu is uploaded: an upload without pictures would delete them from the web menu as well. Rejects if the
- * web menu can't be read.
+ * Downloads the dishes' pictures from the web menu after a backup was restored, because backups contain none. Call it
+ * before the menu is uploaded, or else the upload would delete the pictures from the web menu as well.
  */
 export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
@@ -60,8 +59,8 @@ function findLost() {
 }
 
 /**
- * The web menu's pictures in base64. Each picture is in the map twice: under its file reference, and under the dish's
- * id and name, such as "17 Margherita". The restaurant's logo is under "logo".
+ * The web menu's pictures in base64. Each picture has two keys in the map: its file reference, and the dish's id and
+ * name, such as "17 Margherita". For the restaurant's logo, the second key is "logo".
  */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));

@@ -102,8 +102,8 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the order's notes. `paymentChange` is the cash that the customer will pay with, as they have typed it. It is
- * only noted if it isn't a valid amount, as in "100 ou 200". A valid amount is stored in `changeFor`.
+ * Returns the order's notes. `paymentChange` is the cash that the customer will pay with. It is only noted if it isn't
+ * a valid amount, such as "100 ou 200".
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;

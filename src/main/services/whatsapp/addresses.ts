@@ -34,8 +34,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // WhatsApp hides some customers' phone numbers behind a code. Their addresses end in "@lid". A code is recognised by
-  // its length or its first digits. Brazilian phone numbers can't be mistaken for one, because they begin with 55.
+  // Such digits are treated as a code behind which WhatsApp hides a customer's phone number. Brazilian phone numbers
+  // are never mistaken for a code, because they begin with 55.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

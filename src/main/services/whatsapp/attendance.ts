@@ -201,8 +201,8 @@ const close = (conversationId: number): void =>
   });
 
 /**
- * Closes an idle chat with a farewell. There is no farewell if the chat ended with an order, if the customer's last
- * message was for the staff, or if the last message is more than an hour old.
+ * Closes an idle chat. The customer gets a farewell, except after an order, after a message for the staff, or after an
+ * hour without messages.
  */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);

@@ -112,9 +112,10 @@ let lastKept: Promise<unknown> = Promise.resolve();
 
 /**
  * Reads the login that pairs this computer with the restaurant's phone. The returned function `keep` saves it after a
- * change. WhatsApp makes the program reconnect right after the pairing, so this waits until the new login is saved.
+ * change.
  */
 export async function openLogin(folder: string) {
+  // WhatsApp makes the program reconnect right after the pairing, when the new login may not be saved yet.
   await lastKept;
   const { state } = await baileys.useMultiFileAuthState(folder);
   const keep = () => {
