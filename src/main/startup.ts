@@ -22,8 +22,8 @@ import { openMainWindow, openSplash } from './shell/windows';
 import { isDamage, isStorageFailure, messageOf } from './utils/errors';
 
 /**
- * Starts the database, the window and the services. If a step fails, the error is logged, and the next steps still run.
- * Only a database that can't be read or written stops the start, because nobody could sign in.
+ * Starts the database, the window and the services. Only a database that can't be read or written stops the start.
+ * After any other error, the next steps still run.
  */
 export async function start(): Promise<void> {
   // Writing to the console fails once the terminal is closed. That error is ignored: reporting it would write to the

@@ -140,8 +140,8 @@ export class WaiterService {
 }
 
 /**
- * True for the events that are sent to phone apps. `order:statusChanged` is also announced when an order was paid, for
- * example. Phone apps only get it if the order has a new status, such as `ready`.
+ * True for the events that are sent to phone apps. `order:statusChanged` is only sent with an order's status, such as
+ * `ready`, and not after a payment.
  */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';

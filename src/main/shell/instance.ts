@@ -10,14 +10,13 @@ let lock: Database.Database | undefined;
 
 /**
  * Locks the data folder, because two running programs would both print and number the orders. If ZarnFood is already
- * running with this folder, its window is brought to the front, and this returns false. The system releases the lock
- * when the program ends, even after a crash.
+ * running with this folder, its window is brought to the front, and this returns false.
  */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
   try {
     lock.pragma('journal_mode = MEMORY'); // the lock's database stays empty, so it needs no journal file
-    lock.exec('BEGIN EXCLUSIVE');
+    lock.exec('BEGIN EXCLUSIVE'); // the system ends this lock when the program ends, even after a crash
     return true;
   } catch (error) {
     if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;

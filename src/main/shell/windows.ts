@@ -138,8 +138,7 @@ async function placeWindow(page: Page, { x, y, width, height }: WindowBounds): P
 }
 
 /**
- * True if the program can open windows. They are windows of an installed browser, such as Chrome or Edge, without tabs
- * and address bar. On Linux, they also need a display.
+ * True if the program can open its own windows. They are windows of an installed browser, without tabs and address bar.
  */
 const canOpenWindows = (): boolean =>
   process.env.ZARNFOOD_WINDOW !== 'off' &&
@@ -164,8 +163,8 @@ function findProfileFolder(): string {
 const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
   `--user-data-dir=${findProfileFolder()}`,
-  // If an administrator starts the program, the browser would restart itself without administrator rights, and the
-  // program would lose its connection to the browser. This option prevents the restart.
+  // Keeps the browser from restarting itself without administrator rights. The program would lose its connection to the
+  // browser.
   '--do-not-de-elevate',
   // Hides the browser's own error dialogs, for example about a full disk. ZarnFood shows such errors in Portuguese.
   '--noerrdialogs',
@@ -178,8 +177,8 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // The browser opens the first window when it starts. To open another one, start the browser's program again with the
-  // same profile. The running browser then opens the window.
+  // The browser opens the first window when it starts. For another window, its program is started again with the same
+  // profile, which makes the running browser open one.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');
@@ -226,8 +225,7 @@ function followBrowser(launched: Browser): void {
     browser = mainWindow = kitchenWindow = undefined;
     if (code === 0 || !server) return void quit();
     console.error('[Main] O navegador da janela caiu; código:', code);
-    // The hub itself goes on running, because phones and printers don't need the window. The window is opened again,
-    // unless the browser crashed right after its start.
+    // Opens the window again. If the browser crashed right after its start, only prints the address for a browser.
     if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
     else process.stdout.write(`Janela: ${server.url}\n`);
   });

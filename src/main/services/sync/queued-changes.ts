@@ -58,12 +58,12 @@ export function settle(changes: QueuedChange[]): void {
 }
 
 /**
- * Removes one part from a queued change, such as the price, because the platform has got it. The new `version` keeps
- * `settle` from deleting the entry, which still has other parts to send.
+ * Removes one part from a queued change, such as the price, after the platform has accepted this part.
  */
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
+    // The new version keeps `settle` from deleting the change, which may still have other parts to send.
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isUnchanged(change))
     .run();

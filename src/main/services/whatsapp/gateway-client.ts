@@ -12,7 +12,7 @@ import { readBytes } from './media';
 
 const CALL_LIMIT_MS = 15_000;
 /**
- * The timeout of a request for new events. If there are none, the gateway (see `openGateway`) answers after 10 seconds.
+ * The timeout of a request for new events. It is long, because the server waits up to 10 seconds for an event.
  */
 const NEWS_LIMIT_MS = 30_000;
 

@@ -54,8 +54,8 @@ export const messageIdOf = (key: string): string => idOf(createHash('sha256').up
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
 /**
- * Sends a text to a phone number or a WhatsApp address. Resolves when WhatsApp has it. If it rejects, the text may have
- * arrived all the same. So a retry must have the same `id`, or else the customer could get the text twice.
+ * Sends a text to a phone number or a WhatsApp address. A retry must have the same `id`, or else the customer could get
+ * the text twice: it may have arrived in spite of the error.
  */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
   await send(await addressFor(to), { id, content });
@@ -92,7 +92,7 @@ export interface SentFile {
   caption?: string;
 }
 
-/** Sends a file. Resolves to the path of a copy in the data folder, which the chat shows. */
+/** Sends a file. Resolves to the path of the stored copy that the chat shows. */
 export async function sendFile(to: string, file: SentFile, id = newMessageId()): Promise<string> {
   const path = await keepFile(file.bytes, file);
   const { name, caption = '' } = file;

@@ -14,12 +14,6 @@
  *   to the attendant.
  * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
  *
- * There are three time limits:
- * - The attendant answers messages that are up to an hour old. Staff are called to older ones.
- * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message. If all
- *   messages are answered, the attendant closes the chat.
- * - After 12 hours of silence, the next message begins a new chat if staff have read the old one.
- *
  * Example:
  * 1. The attendant is off, and Bia writes "Abrem hoje?". The message has the flags `awaitsAnswer` and `isForStaff`.
  * 2. Nobody reads it for 15 minutes. Staff are called, and the chat's status changes from `bot` to `transferred`.
@@ -160,8 +154,8 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // Keeps an earlier reason, because staff may still have to deal with it. With the reason "late", the customer's next
-  // message would give the chat back to the AI attendant.
+  // The reason "late" doesn't replace an earlier one, because it lets the customer's next message give the chat back to
+  // the AI attendant.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
