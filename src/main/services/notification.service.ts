@@ -65,7 +65,7 @@ export class NotificationsService {
     afterCommit(() => announce('notifications_config:updated', config));
   }
 
-  /** `force` is for the test button in the settings: the notice shows and sounds even if both are switched off. */
+  /** With `force`, the notice and its sound ignore the settings that switch them off. The test button uses this. */
   notifyNewOrder(order: NoticeData['new_order'], force = false): void {
     const { id, source, total } = order;
     const { sounds, system, events } = this.getSettings();

@@ -8,7 +8,7 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
  * An outlet's answer when it is sent an order's new status.
  * - `accepted`: the outlet has the status now, or needn't get it.
  * - `refused`: the outlet has declined the status.
- * - `unclear`: the outlet has declined the status, perhaps because it has it already from an earlier request.
+ * - `unclear`: the outlet has declined the status, perhaps because an earlier request has already set it.
  * - `later`: the outlet can't take the status at the moment.
  */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';

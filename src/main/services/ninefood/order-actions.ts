@@ -24,7 +24,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Without a pairing, 99Food counts as unreachable. The outbox retries the status as soon as 99Food answers again.
+  // If no store is paired, record that 99Food can't be reached. The status is then sent as soon as 99Food answers
+  // again.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

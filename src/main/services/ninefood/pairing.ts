@@ -106,8 +106,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `lostSettings` is set if this same store was paired before and its pairing was lost. 99Food then still has our
-    // menu, so the menus needn't be matched.
+    // `lostSettings` is set if ZarnFood had lost the pairing with this same store. 99Food then still has our menu, so
+    // its dishes needn't be matched with ours again.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -130,8 +130,8 @@ function forgetItemIds(): void {
 }
 
 /**
- * Called before the store is disconnected or replaced. Stores the current prices of our dishes. If the same store is
- * paired again, they show which prices staff have changed in the meantime.
+ * Stores the current prices of our dishes before the store is disconnected or replaced. If the same store is paired
+ * again, a comparison with 99Food's menu shows which prices staff have changed.
  */
 function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);

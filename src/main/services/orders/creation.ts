@@ -53,8 +53,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // If the register is closed, a WhatsApp order opens it, but a counter order is refused. Orders from phones count as
-    // counter orders, whatever source they name.
+    // Orders from waiters' phones count as counter orders, so they are refused while the register is closed. A WhatsApp
+    // order would open it.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

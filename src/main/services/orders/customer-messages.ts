@@ -54,8 +54,8 @@ async function send(order: Order, phone: string, conversationId: number, status:
   if (!content) return;
   const sendText = outletOf('whatsapp')?.sendText;
   if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
-  // The last argument lets WhatsApp recognise a retry, so the customer gets the text only once, even if WhatsApp's
-  // answer is lost or the program restarts. It contains the date because a new database uses the same order ids again.
+  // The last argument identifies the text, so that the customer doesn't get it twice after a retry. It contains the
+  // date, because a new database uses the same order ids again.
   await sendText(phone, content, `${order.id} ${order.createdAt} ${status}`);
   const sentAt = new Date().toISOString();
   const message = db

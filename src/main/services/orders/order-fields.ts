@@ -11,7 +11,7 @@ import type { OrderSource } from '@shared/types/values';
  */
 export interface Sender {
   isOnNetwork?: boolean;
-  /** The id of the team member who is signed in on that device. Null for users who sign in by e-mail. */
+  /** The id of the team member who sends the order. Null for users who sign in by e-mail. */
   waiterId?: number | null;
 }
 

@@ -113,7 +113,7 @@ function processSoon(): void {
  * again for the next one.
  */
 function processDueEntries(): void {
-  // The database is already closed if the program is about to restart with a restored backup.
+  // Start nothing while the program is closing, or after its database was closed to restore a backup.
   if (isClosing || !sqlite.open) return;
   const queues = new Set<string>();
   for (const entry of db.select().from(outbox).orderBy(asc(outbox.id)).all()) {

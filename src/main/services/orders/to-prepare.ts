@@ -28,8 +28,8 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .get() !== undefined;
 
 /**
- * Called when the kitchen has prepared an order. If the guests had paid for it before, its status is already
- * `delivered`, so only its times are updated. Returns false for all other orders.
+ * Notes that the kitchen has prepared an order that the guests had already paid for. Changes nothing and returns false
+ * if the order is another one.
  */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());

@@ -49,8 +49,8 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
 }
 
 /**
- * Lists the items of an order whose items are all paid. Its receipt would otherwise be empty, because receipts list
- * only unpaid items.
+ * Lists the items of an order that is completely paid. Receipts usually list only unpaid items, so this one would be
+ * empty.
  */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(

@@ -44,7 +44,7 @@ export const restaurantName = (restaurant: Restaurant | undefined): Line =>
 /** "R$ 1234.50" */
 export const printedMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
 
-/** Formats a stored time for a receipt. If there is no valid one, the receipt shows the time of printing. */
+/** Formats a stored time for a receipt. If the time is missing or invalid, the time of printing is used. */
 export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss'): string {
   const time = stored ? parseUtc(stored) : new Date();
   return format(Number.isNaN(time.getTime()) ? new Date() : time, form);

@@ -109,7 +109,7 @@ export class Printer {
     try {
       await link.send(bytes);
     } catch (error) {
-      // Closing the port discards the rest of this job. Otherwise it would print before the next receipt.
+      // Close the connection to discard the rest of this job. Otherwise the rest would print before the next receipt.
       await this.changes.run(async () => {
         if (this.link === link) await this.closeLink();
       });

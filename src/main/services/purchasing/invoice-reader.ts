@@ -120,7 +120,7 @@ function readTotals(invoice: unknown, date: string): NFeFinancials {
 function readLine(line: unknown): NFeItem {
   const product = find(line, 'prod');
   const taxes = find(line, 'imposto');
-  // The values are in an inner element of `ICMS`, whose name varies. `numberOf` finds them at any depth.
+  // The values are in an element inside `ICMS`. The name of this element varies, but `numberOf` searches at any depth.
   const icms = find(taxes, 'ICMS');
   const ipi = find(taxes, 'IPI');
   return {

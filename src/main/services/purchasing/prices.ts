@@ -26,8 +26,8 @@ export function withdrawPrices(orderId: number): void {
     .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
   for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
-    // Invoices that are older than `costInvoiceDate` can't change the product's cost. The cancelled order's invoice no
-    // longer counts, so this date is found again without it.
+    // `costInvoiceDate` is the date of the newest invoice whose goods have arrived. The cancelled order's invoice no
+    // longer counts, so find the date again.
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
     for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {

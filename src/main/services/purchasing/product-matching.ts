@@ -59,8 +59,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // No earlier invoice has this name. If one has the code, the supplier has probably renamed the item. The code must
-  // belong to a single product, and no other item of this invoice may have the code or the old name.
+  // The supplier may have renamed the item. So its code is enough to find the product, but only if no other product or
+  // item has the same code or the old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -69,9 +69,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition for the products that fit the item's barcode: the product with this barcode, and those that
- * staff have chosen for it on earlier invoices. Returns undefined, so that any product fits, if the item has no barcode
- * or the barcode doesn't belong to exactly one product.
+ * An SQL condition for the products that fit the item's barcode: the product with this barcode, and those that staff
+ * have chosen for it on earlier invoices. Undefined if the barcode is missing or doesn't belong to exactly one product.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

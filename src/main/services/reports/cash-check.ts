@@ -47,8 +47,8 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
 }
 
 /**
- * Matches movements that weren't made in cash. Cashouts of this kind are refunds, for example to a card. A movement
- * without a payment method was made in cash.
+ * Matches movements that weren't made in cash, such as a refund to a card. A movement without a payment method was made
+ * in cash.
  */
 const isNotCash = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 

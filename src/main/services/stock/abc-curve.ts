@@ -10,8 +10,8 @@ import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales'
 import { analysedPeriod } from './period';
 
 /**
- * Matches delivered orders. Confirmed ones count, too, because an order at the counter may keep this status after it
- * was paid and handed over.
+ * Matches delivered and confirmed orders. An order at the counter may stay `confirmed` after it was paid and handed
+ * over.
  */
 const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 

@@ -21,8 +21,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // An older invoice must not replace the cost that a newer invoice has set. Its goods only change the average cost,
-  // and only if other goods are in stock.
+  // Ignore an older invoice if its price would replace the cost that a newer invoice has set, instead of only changing
+  // the average.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;

@@ -7,9 +7,8 @@ import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
 /*
- * These functions build what 99Food gets: dishes, options, option groups, categories and the whole menu. Staff may also
- * edit the menu on 99Food's own page. With `matchedMenu`, such edits stay: paused dishes stay paused, and added options
- * are sent along. Without `matchedMenu`, such edits are overwritten.
+ * These functions build what 99Food gets: dishes, options, option groups, categories and the whole menu. With
+ * `matchedMenu`, they keep what staff have changed on 99Food's own page, such as paused dishes and added options.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
@@ -32,8 +31,8 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // 99Food's menu can't be read, so ZarnFood doesn't know whether staff have paused the dish there. Without a status,
-  // 99Food keeps its own.
+  // Staff may have paused the dish at 99Food, in a part of the menu that can't be read. So send no status: 99Food then
+  // keeps its own.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

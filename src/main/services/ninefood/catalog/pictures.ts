@@ -67,10 +67,8 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
 }
 
 /**
- * Resolves to the URL of the photo to send for a dish, or to undefined if none has to be sent.
- *
- * Usually, this is the photo that 99Food already shows, because staff may have chosen it on 99Food's own page. Our
- * photo is sent if 99Food shows none, if ours has changed, or if our whole menu replaces 99Food's.
+ * Resolves to the URL of the photo to send for a dish, or to undefined if none has to be sent. Usually, this is the
+ * photo that 99Food already shows, because staff may have chosen it on 99Food's own page.
  */
 export async function photoFor(
   dish: Product,

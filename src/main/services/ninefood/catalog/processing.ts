@@ -36,8 +36,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // A change that is part of the uploaded menu needn't be repeated. But if 99Food is still processing two menus, the
-  // older one may lack the change.
+  // If 99Food is still processing two menus, the change may be missing in the older one. So it is repeated even if it
+  // is part of the newer one.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 

@@ -54,8 +54,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Store the ids of 99Food's items with our dishes. With them, dishes can be taken off sale at 99Food even before
-  // staff have chosen a menu.
+  // Store the ids of 99Food's items with our dishes. ZarnFood needs these ids to take sold-out dishes off sale at
+  // 99Food.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
     // Take dishes off sale at 99Food if they are sold out in ZarnFood. After an old backup was restored, this is

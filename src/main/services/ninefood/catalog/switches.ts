@@ -81,7 +81,7 @@ export async function sendSwitch(
   return 'done';
 }
 
-/** The category, dish or option that is switched. */
+/** The category, dish or option to put on sale or off sale. */
 interface Target {
   /** The id at 99Food. Undefined if 99Food doesn't have the entry, or if several of its entries fit. */
   id: string | undefined;
@@ -160,9 +160,8 @@ async function refuseIfStillSold(
 }
 
 /**
- * Tells 99Food which dishes, options and categories were put on sale or off sale. While photos are uploaded, this is
- * called about every second. `tried` collects the queue entries for which 99Food needs more than the new status, so
- * that they aren't tried again each time.
+ * Tells 99Food which dishes, options and categories were put on sale or off sale. `tried` collects the queue entries
+ * for which 99Food needs more than the new status, so that the next call skips them.
  */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {

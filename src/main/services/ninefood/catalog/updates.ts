@@ -38,7 +38,7 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     // new price arrives.
     if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
-    // The dish refers to its option groups, so they are sent before it.
+    // Usually, the dish is sent after its option groups, because it refers to them.
     if (!matchedMenu.problem) await sendDish();
   });
 }
@@ -135,8 +135,8 @@ async function sendOrUpload(
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
-    // This entry is part of our last upload, which 99Food is still processing or has refused. Another upload wouldn't
-    // help.
+    // The changed dish (or option) is part of our last menu upload, which 99Food is still processing or has refused.
+    // Another upload wouldn't help.
     if (isUploaded(type, id)) return;
     refusal = error;
   }
@@ -147,8 +147,8 @@ async function sendOrUpload(
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // `refusal` says what was wrong with the change, so staff see its text. The code of the failed upload tells the
-    // queue whether 99Food was out of reach: then it tries again soon.
+    // Keep the text of `refusal`, because it tells staff what was wrong with the change. The code of the upload's error
+    // tells the queue when to retry.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }

@@ -44,8 +44,8 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  // 99Food may still be deleting the dishes of an old menu that ZarnFood couldn't read (`deletesUnread`). This upload
-  // must then delete them, too, or else they would come back.
+  // True while 99Food processes an upload that deletes dishes which ZarnFood couldn't read. This upload must delete
+  // them, too, or else they would come back.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -84,8 +84,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Changes of single dishes stay queued, because 99Food shows them sooner than the uploaded menu. After a store's
-    // first upload, they are dropped, because 99Food's old menu may use our ids for other dishes.
+    // After a store's first upload, drop all queued changes: 99Food's old menu may use our ids for other dishes. After
+    // later uploads, send changes of single dishes anyway, because 99Food shows them sooner than the uploaded menu.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
