@@ -26,8 +26,8 @@ class ConfigurationService {
 }
 
 /**
- * Returns the value to store for `global_auto_print`, which says for which orders receipts print automatically. When
- * staff turn the switch on, the screen sends only `true`, and the value from before it was turned off is used again.
+ * Returns the value to store for `global_auto_print`. When staff turn automatic printing on, the screen sends `true`,
+ * and the value from before it was turned off is used again.
  */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');

@@ -142,8 +142,8 @@ class ConversationService {
         .get();
       if (known && known.status !== 'resolved') return { id: known.id };
       const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
-      // The list of chats is sorted by the id of each chat's last message. This chat has no new message yet. To be
-      // listed first, it gets the id of the newest message of all chats.
+      // Chats are sorted by the id of their last message. To be listed first, this chat gets the id of the newest
+      // message of all chats.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)

@@ -26,8 +26,8 @@ const LONGEST_BACKLOG = 16 * 1024 * 1024;
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
 /**
- * Writes the back end's log. Nearly every module imports this one. To avoid import cycles, it imports the database only
- * inside functions, and gets the error reporter through `reportErrorsTo`.
+ * Writes the back end's log. To avoid import cycles, this file imports the database only inside functions, and gets the
+ * error reporter through `reportErrorsTo`.
  */
 class LoggerService {
   private readonly file = openDayLog();

@@ -65,8 +65,8 @@ export interface CloudProfileChange {
  */
 export class CentralServer {
   /**
-   * The server's clock, read from its responses. It is used for dates from the server, because the clock of this
-   * computer may be wrong.
+   * The server's clock, read from its responses. It is used for dates from the server, because this computer's clock
+   * may be wrong.
    */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
@@ -147,10 +147,7 @@ export class CentralServer {
   }
 }
 
-/**
- * True if the server has received the request, that is, if the HTTP status is below 300. The rest of the response
- * doesn't matter.
- */
+/** True if the HTTP status is below 300, even if the response's content reports an error. */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 

@@ -102,8 +102,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     enqueueMenuFor('digital_menu');
     // Without dishes, there is nothing to match with the marketplaces' menus.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // While `lastSyncAt` is set, our dishes are found on 99Food's menu by their ids. After this restore, an id may mean
-    // another dish, so `lastSyncAt` is cleared.
+    // Clear `lastSyncAt`, so that dishes aren't matched with 99Food's menu by their ids. After this restore, an id may
+    // belong to another dish.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -143,7 +143,7 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
     deliveryFee: firstFee(fees),
   };
   const columns = Object.keys(profile) as (keyof typeof profile)[];
-  // True if staff have entered this detail, and `onlyMissing` protects it. A default value doesn't count as entered.
+  // True if this detail isn't replaced: `onlyMissing` is set, and the stored value isn't empty or the default.
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');

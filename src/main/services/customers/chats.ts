@@ -15,9 +15,8 @@ const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];
 
 /**
- * Call it when a customer's phone number was changed. Chats with the old number are moved to a separate customer,
- * because that number may belong to another person now. That person must neither get messages about this customer's
- * orders nor learn their address.
+ * Called after a customer's phone number has changed. Moves the chats with the old number to a separate customer,
+ * because that number may belong to another person now.
  */
 export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: string) => Customer): void {
   const held = db.select().from(conversations).where(eq(conversations.customerId, id)).all();

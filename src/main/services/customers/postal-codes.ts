@@ -10,7 +10,7 @@ const TIMEOUT_MS = 6_000;
 
 const text = z.string().nullish();
 
-/** The first service's response for a postal code. If the code is unknown, `erro` is true or "true". */
+/** ViaCEP's response for a postal code. If the code is unknown, `erro` is true or "true". */
 const viaCepReply = z.object({
   erro: z.unknown().optional(),
   logradouro: z.string(),

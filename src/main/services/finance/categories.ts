@@ -10,8 +10,8 @@ import { asc, eq } from 'drizzle-orm';
 type CategoryType = NonNullable<(typeof cashCategories.$inferInsert)['type']>;
 
 /**
- * Returns the id of the category with this name, and creates the category if necessary. The program uses these
- * categories for its own entries, such as "Receita iFood".
+ * Returns the id of a category for automatic entries, such as "Receita iFood". Creates the category if it doesn't
+ * exist.
  */
 export function getOrCreateCategory(name: string, type: CategoryType = 'expense'): number {
   const known = db.select({ id: cashCategories.id }).from(cashCategories).where(eq(cashCategories.name, name)).get();

@@ -20,9 +20,8 @@ import {
 // the exports all use it. A sale counts on the local day on which it was created.
 
 /**
- * Matches all rows of `orders` except payments. When guests pay part of a table's bill, the payment is stored as a row
- * of its own, and its amount is deducted from the table's orders. So sums of money must include these payments, but
- * counts of orders and dishes must leave them out.
+ * Matches all rows of `orders` except payments for part of a table's bill. Counts of orders and dishes leave these
+ * payments out, but sums of money include them.
  */
 export const isOrder = eq(orders.isBillPayment, false);
 
@@ -50,8 +49,8 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * An order's total minus `paidOnline`, which is above 0 only if the customer paid one part online and the rest to the
- * restaurant. `max` is needed because a refund may lower `total` below `paidOnline`.
+ * For an order that was paid partly online, the part that the customer paid to the restaurant. For any other order, the
+ * total. `max` is needed because a refund may lower `total` below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 

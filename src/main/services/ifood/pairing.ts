@@ -195,8 +195,8 @@ export async function lookForStore(): Promise<void> {
 const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '') || 0;
 
 /**
- * Lets this computer fetch the store's orders instead of another one. It renews the token, so that the other computer's
- * token no longer works.
+ * Makes this computer fetch the store's orders instead of another computer. Renews the token, so that the other
+ * computer's token no longer works.
  */
 export async function takeOver(): Promise<void> {
   restoreSession({ ...(await readToTakeOver(store)), tokenExpiresAt: null });

@@ -15,8 +15,8 @@ export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
 /**
- * In bytes. A larger log file is renamed to "...-anterior.log", and the older file of that name is deleted. Without a
- * limit, the AI attendant's log could fill the disk, because every question to the AI contains the whole menu.
+ * In bytes. A larger log file is renamed to "...-anterior.log" and replaces the older file of that name, so that the
+ * logs don't fill the disk.
  */
 const LARGEST_LOG = 50 * 1024 * 1024;
 

@@ -39,9 +39,8 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
 }
 
 /**
- * Called when the marketplace has refused a cancellation: the order gets back the status that it has at the marketplace
- * (`reached`). No ticket is printed, because the kitchen may still have the first one. Returns undefined if the order
- * wasn't cancelled in ZarnFood.
+ * Called when the marketplace has refused a cancellation. Gives the order the status that it has at the marketplace
+ * (`reached`), without printing a second ticket. Returns undefined if the order wasn't cancelled in ZarnFood.
  */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
@@ -52,8 +51,7 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // The cancellation has put the order's goods back into the stock, so they are taken out again. This isn't needed
-    // for an order that was delivered before: its goods weren't put back.
+    // Take the order's goods out of the stock again. After a delivery, the cancellation hasn't put them back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

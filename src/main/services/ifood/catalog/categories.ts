@@ -65,8 +65,8 @@ export async function syncCategory(
 }
 
 /**
- * Called after a category went on or off sale. iFood may list some of its dishes in other categories. These dishes are
- * queued, because they must be switched one by one.
+ * Called after a category went on or off sale. Queues those of its dishes that iFood lists in other categories, because
+ * iFood doesn't switch them together with this category.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -88,8 +88,8 @@ export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. At iFood, the category may
- * still contain dishes that are in other categories in ZarnFood. So it must not be switched on or off there.
+ * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. Switching it at iFood could
+ * switch dishes that are in other categories in ZarnFood.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

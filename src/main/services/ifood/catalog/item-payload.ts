@@ -109,8 +109,8 @@ export function buildIfoodPayload(
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
 /**
- * Returns the ids of the dish's item and product at iFood. Options are products at iFood, too, and each product needs
- * its own id. So both ids are replaced if one of the dish's options has one of them.
+ * Returns the ids of the dish's item and product at iFood. If one of the dish's options has the same id, the dish gets
+ * new ids, because an option needs an id of its own.
  */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);

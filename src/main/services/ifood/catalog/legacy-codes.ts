@@ -5,9 +5,8 @@ import { and, ne, sql } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 
 /**
- * Earlier versions stored only the id of a dish's item at iFood. This converts it to the present format, which is
- * "itemId:code:productId". The code is the dish's id in ZarnFood, and the last part stays empty. For dish 17, "ITEM-ID"
- * becomes "ITEM-ID:17:".
+ * Converts the codes that earlier versions stored to the present format, "itemId:code:productId". For example, the code
+ * "ITEM-ID" of dish 17 becomes "ITEM-ID:17:".
  */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;

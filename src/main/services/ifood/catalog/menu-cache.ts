@@ -17,8 +17,8 @@ export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   }
 
   /**
-   * Finds a dish's item by the dish's stored code, which contains the ids of the item and of iFood's product behind it.
-   * The item is looked up by its own id first, and then by its product's.
+   * Finds a dish's item at iFood by the item's id, or else by its product's id. Both ids are part of the dish's
+   * `externalCode`.
    */
   async find(externalCode: string | null): Promise<(IFoodItem & { categoryId: string }) | undefined> {
     const { itemId, productId } = parseExternalCode(externalCode);

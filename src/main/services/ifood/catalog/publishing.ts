@@ -153,8 +153,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // An option that staff have paused on iFood's own page stays paused until they switch one of the dish's options in
-  // ZarnFood. It needn't be the same option, because the sync queue doesn't say which one was switched.
+  // An option that staff have paused on iFood's own page stays paused until they switch any of the dish's options in
+  // ZarnFood. The sync queue doesn't say which option was switched.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -184,7 +184,7 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // Without a known item at iFood, the whole dish must be sent. A dish that is off sale isn't sent at all.
+  // If no item at iFood is known for the dish, the whole dish must be sent, but only if it is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
   // No change is left to send, so only check that iFood has the dish. `itemId` is stored before the dish is first sent,
   // and that request may have failed.

@@ -26,9 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores our menu's current prices, so that an outdated one in this marketplace's menu can be recognised later.
- * Otherwise, it would look like a price that staff have set at the marketplace. Prices that were stored before stay,
- * because the marketplace may still list them.
+ * Stores the current price of each dish and option that has no stored price yet. If the marketplace still lists this
+ * price after staff have changed it in ZarnFood, it isn't mistaken for a price that staff have set at the marketplace.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -40,8 +39,8 @@ export function addFormerPrices(platform: SyncPlatform): void {
  * Stores our current prices in place of older ones. A later comparison with this marketplace's menu shows which prices
  * staff have changed since.
  *
- * `isNew`: true for the restaurant's first store at this marketplace. Then the prices that staff have entered for this
- * marketplace alone aren't stored. The comparison treats them as changed, and keeps them.
+ * `isNew`: true for the restaurant's first store at this marketplace. Then the prices for this marketplace alone aren't
+ * stored, so that the comparison keeps them.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -69,8 +68,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // No screen shows an option's price for one marketplace alone, so staff couldn't correct it. Once they have changed
-  // the option's general price, that price counts at all marketplaces.
+  // Once staff have changed an option's general price, it counts at all marketplaces, because no screen shows an
+  // option's price for one marketplace alone.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }
