@@ -82,9 +82,8 @@ export class FinancialService {
   }
 
   /**
-   * Books a refund that iFood has paid to a customer as an expense of the open cash session. `orderId` is iFood's id of
-   * the order. iFood may report the same refund in two events, one with the dispute's id and one without: it is booked
-   * only once.
+   * Books a refund that iFood has paid to a customer as an expense of the open cash session. A refund that iFood
+   * reports in two events is booked only once. `orderId` is iFood's id of the order.
    */
   launchRefundAsCashout(
     orderId: string,

@@ -134,7 +134,7 @@ class LoggerService {
     return readSetting('log_folder') || logsFolder;
   }
 
-  /** Deletes old log files. If one can't be deleted, the others still are, and the first error is thrown at the end. */
+  /** Deletes old log files. If a file can't be deleted, the error is thrown after the other files have been deleted. */
   async cleanOldLogs(days?: number): Promise<void> {
     const { readSetting } = await import('../db/settings');
     const keepDays = days ?? readSetting('log_keep_days');

@@ -13,8 +13,7 @@ const ORDERS_AT_ONCE = 6;
 
 /**
  * After a backup was restored, updates the status of its open orders from iFood, because iFood doesn't send old events
- * again. An order that is only "confirmed" at iFood isn't changed, because confirming it in ZarnFood would print its
- * tickets a second time.
+ * again.
  */
 export async function catchUpAfterRestore(): Promise<void> {
   const restoredAt = readSetting('backup_restored_at');
@@ -28,7 +27,7 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      if (!status || status === 'confirmed') return;
+      if (!status || status === 'confirmed') return; // confirming the order would print its tickets a second time
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);
     } catch (error) {

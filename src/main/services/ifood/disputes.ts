@@ -199,7 +199,7 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `Pedido #${id8}: O iFood enviou sua proposta ao cliente.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED') {
-    // Without a proposal (`alternative`), this outcome means that the customer has replied to the earlier proposal.
+    // This event contains no proposal (`alternative`), so the customer has replied to the restaurant's proposal.
     ask('⚖️ Cliente Respondeu à Proposta', `Pedido #${id8}: O cliente respondeu à sua proposta de negociação.`);
   }
 }
@@ -213,8 +213,8 @@ function acceptedText(alternative: JsonRecord): string {
 const answering = new Set<string>();
 
 /**
- * Sends the restaurant's answer to a dispute. While it is being sent, a second answer to the same dispute is refused,
- * because it might say the opposite. Staff may have the dispute open in two windows.
+ * Sends the restaurant's answer to a dispute. Refuses a second answer while the first one is being sent, because staff
+ * may have the dispute open in two windows.
  */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   const { disputeId } = answer;

@@ -188,8 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // These two reasons mean that iFood has opened a dispute, and staff get a notice of that. A second notice is only
-  // needed if the order was restored in ZarnFood, because the kitchen must know that.
+  // For these two reasons, iFood opens a dispute, and staff are notified of the dispute instead. Only a restored order
+  // needs this notice as well, because the kitchen must prepare it.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';

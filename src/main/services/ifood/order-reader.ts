@@ -82,8 +82,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // The paid part of an order that was partly paid online. If everything was paid online, this is 0, and
-      // `paymentStatus` is "paid".
+      // The amount that was paid online if the customer still has to pay the rest. Otherwise 0.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),

@@ -20,7 +20,7 @@ import { readTiedDishes } from './ties';
 
 /** While staff wait at the screen, iFood is asked for a batch's result up to 10 times, for at most 40 seconds. */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
-/** After that, iFood is asked for the batch's result in the background: once a minute, for at most an hour. */
+/** If the result is still missing, iFood is asked for it in the background: once a minute, for at most an hour. */
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
 
 const UNCONFIRMED = 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.';

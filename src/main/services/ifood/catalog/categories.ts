@@ -77,9 +77,8 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood must have the status "on sale". If the dish's category is off sale, iFood switches
- * off the whole category, and the items in it keep their status. Only an item that iFood lists in another category must
- * be switched off itself.
+ * True if the dish's item at iFood must have the status "on sale". If our category is off sale, iFood takes the whole
+ * category off sale, so only an item that iFood lists in another category must be switched off itself.
  *
  * `ifoodCategoryId`: the category of the item at iFood. Undefined if iFood has no such item.
  */

@@ -250,8 +250,8 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
   );
 
 /**
- * Uploads the dish's photos that iFood doesn't have yet. Returns iFood's path for each photo that is stored in
- * ZarnFood. If one can't be uploaded, the dish is sent without it.
+ * Uploads the dish's photos that iFood doesn't have yet. Returns the path at iFood for each of the dish's photos,
+ * without those that can't be uploaded.
  */
 async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
