@@ -159,7 +159,7 @@ test.each([
 
 test.each([
   ['in the category’s dialog', (active: boolean) => menuService.updateCategory({ id: 2, active })],
-  ['with the switch in the list', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
+  ['with the category’s switch', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
 ])('a dish in a switched-off category is sent to 99Food when staff switch the category on: %s', async (_how, set) => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
