@@ -85,9 +85,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet, for example because the register was closed. Maps each order's id to
-   * the earliest time at which the customer may have ordered, in milliseconds since 1970. Staff must confirm orders
-   * that may be older than an hour.
+   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time at which the customer may
+   * have ordered, in milliseconds since 1970. Staff must confirm orders that may be older than an hour.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -103,14 +102,14 @@ export const SETTINGS = {
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
-   * Earlier prices of our dishes and options. If a marketplace still lists one of them, that price is outdated, and not
-   * a price that staff have set there. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
+   * Earlier prices of our dishes and options. They show whether a marketplace's price is only outdated, or was set
+   * there by staff. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
    * The options of our dishes that exist only at iFood. Each change of a dish must contain them, or else iFood deletes
-   * them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5. The group is
-   * null if it exists only at iFood, too.
+   * them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5. Null stands for
+   * a group that exists only at iFood.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**

@@ -14,7 +14,7 @@ export interface Session {
   user: SessionUser;
 }
 
-/** Which menu to keep if this computer and the restaurant's cloud account both have one. It replaces the other menu. */
+/** Which menu to keep if this computer and the restaurant's cloud account both have one. The other is replaced. */
 export type MenuChoice = 'cloud' | 'local';
 
 /**

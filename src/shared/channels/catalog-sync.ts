@@ -16,10 +16,7 @@ export interface SyncProgress {
   error?: string;
   /** True while this platform waits for another one to finish. The screen then shows "Na fila". */
   isQueued?: boolean;
-  /**
-   * True if the screen shouldn't show this event: sending has taken less than two seconds so far, or it is only a retry
-   * after a failure that staff already know about.
-   */
+  /** True if the screen shouldn't show this event, for example because sending has only just begun. */
   isQuiet?: boolean;
 }
 

@@ -11,9 +11,7 @@ export interface ComandaChannels {
   'comanda:getConfig': () => { active: boolean; port: number; ip: string; url: string; caPath: string };
   'comanda:listWaiters': () => TeamMember[];
   'comanda:addWaiter': (member: NewTeamMember) => Outcome<{ id: number }>;
-  /**
-   * Deletes a team member. This is refused if the member has taken orders. Staff can then only set the member inactive.
-   */
+  /** Deletes a team member. A member who has taken orders can't be deleted, only set inactive. */
   'comanda:removeWaiter': (id: number) => Outcome;
   /** Changes a team member. If no new PIN is sent, the old one stays valid. */
   'comanda:updateWaiter': (change: TeamMemberChange) => Outcome;

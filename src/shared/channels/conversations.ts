@@ -40,10 +40,7 @@ export interface ConversationsChannels {
   ) => (typeof conversations.$inferSelect & { customer: Customer | null }) | null;
   /** Returns the chat's last 50 messages, the oldest first. */
   'conversations:getMessages': (request: { conversationId: number }) => Message[];
-  /**
-   * These two requests resolve when the message is sent. The event `message:received` then brings the stored message to
-   * the screen. A message that can't be sent isn't stored.
-   */
+  /** These two requests resolve when the message is sent. A message that can't be sent isn't stored. */
   'conversations:sendMessage': (message: { conversationId: number; content: string }) => { success: true };
   'conversations:sendMedia': (media: {
     conversationId: number;
@@ -72,10 +69,7 @@ export interface ConversationsChannels {
 export interface ConversationsEvents {
   /** A message from or to a customer was stored. */
   'message:received': Message;
-  /**
-   * A message's text has changed. Either a voice note or picture was turned into text, or the customer has deleted the
-   * message.
-   */
+  /** A message's text has changed, for example because a voice note was turned into text. */
   'message:updated': Pick<Message, 'id' | 'type' | 'content'>;
   /** A chat's status has changed, either by staff or automatically. Screens must load the list of chats again. */
   'conversation:updated': { id: number; status: ConversationStatus };

@@ -26,7 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if nothing was stored, because this customer already has the phone number under another name. */
+  /** True if nothing was stored, because the phone number belongs to this customer, who has another name. */
   isTaken?: true;
 };
 

@@ -20,8 +20,8 @@ export interface DigitalMenuChannels {
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
   /**
-   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with `userId`
-   * if there is no slug. `userId` is the cloud account's id. Without a cloud account, all three fields are null.
+   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with the cloud
+   * account's id (`userId`) if there is no slug. Without a cloud account, all three fields are null.
    */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }

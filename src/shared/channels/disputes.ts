@@ -39,7 +39,7 @@ export type DisputeAnswer = {
   | { action: 'reject'; payload: { reason: string } }
   /**
    * Makes a counter-offer. Only iFood allows this. `alternativeId` is one of the alternatives that the dispute lists.
-   * `message` is stored in the dispute's history, but not sent, because iFood accepts no message.
+   * `message` is only stored in the dispute's history, and not sent to iFood.
    */
   | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

@@ -26,14 +26,14 @@ export interface SaleEntry extends DerivedEntry {
 export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
 
 /**
- * True if the entry is stored in the table `financial_records`. Staff can edit and delete such entries. Marketplaces'
- * payouts (entries with an `integrationId`) are an exception: staff can only mark them as paid or delete them.
+ * True if the entry is stored in the table `financial_records`. Staff can delete such entries, and edit those that
+ * aren't a marketplace's payout.
  */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 
 /**
- * Which financial entries to list. Both dates are local days, as "2026-12-25", and are included. Without any date, only
- * stored records are listed, and no sales or cash expenses.
+ * Which financial entries to list. Both dates are local days, as "2026-12-25", and are included. Without dates, sales
+ * and cash expenses aren't listed.
  */
 export interface EntriesRequest {
   startDate?: string;
@@ -76,8 +76,8 @@ export interface FinancialEntries {
   dreData: IncomeStatement;
   totals: BalanceTotals;
   /**
-   * For each marketplace, the sum of the online payments for orders that no payout record contains. `dreData` and
-   * `totals` don't include this sum.
+   * For each marketplace, the sum of the online payments for orders that are in no payout record. `dreData` and
+   * `totals` leave this sum out.
    */
   withoutPayout: { source: Order['source']; total: number }[];
   /**

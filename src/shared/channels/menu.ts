@@ -55,9 +55,9 @@ export interface MenuChannels {
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * Changes a product. Returns null if there is no such product. Fields that are left out stay as they are. By default,
-   * a list such as `extraGroups` replaces the stored one. With `only: 'changes'`, the list contains only the entries to
-   * add, to change or to delete. An entry to delete is sent as `{ id: 7, removed: true }`.
+   * Changes the given fields of a product. Returns null if there is no such product. By default, a list such as
+   * `extraGroups` replaces the stored one. With `only: 'changes'`, the list contains only the entries to add, to change
+   * or to delete (`{ id: 7, removed: true }`).
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

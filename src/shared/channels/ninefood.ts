@@ -14,9 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload replaces 99Food's menu, and ZarnFood couldn't read all of the old menu. If another upload
-   * follows before 99Food has processed this one, it must replace the menu, too. Otherwise, the old dishes would come
-   * back.
+   * True if the last upload replaces 99Food's menu, including dishes that ZarnFood couldn't read. Until 99Food has
+   * processed it, any further upload must replace the menu, too.
    */
   deletesUnread?: boolean;
 }

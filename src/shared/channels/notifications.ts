@@ -50,7 +50,7 @@ export interface NoticeData {
   /** A customer wants to cancel an order, and the restaurant must answer. `id` is the marketplace's id of the order. */
   cancellation_request: { id: string; reason: string };
   order_printed: { id: string };
-  /** These four kinds are for all other messages from a marketplace about an order. */
+  /** These four kinds are for a marketplace's messages about an order, if none of the kinds above fits. */
   success: { orderId: string };
   info: { orderId: string };
   warning: { orderId: string };

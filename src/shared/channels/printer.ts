@@ -28,8 +28,7 @@ export interface PreBillItem {
   extras?: BillExtra[];
   /**
    * The amount that the guest pays for this item and its extras, in reais. If it is missing, it is calculated from the
-   * prices and the quantity. When guests share an item, their amounts may differ by a cent, so that they add up to its
-   * price.
+   * prices and the quantity.
    */
   amount?: number;
 }

@@ -156,8 +156,8 @@ export interface StockChannels {
 
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
   /**
-   * Stores counted quantities, each with its difference from the present stock. Send each quantity as soon as it is
-   * typed, or else goods that are sold in the meantime would be added to the stock again.
+   * Stores counted quantities, and compares them with the present stock. Send each quantity as soon as it is typed,
+   * because a sale in the meantime would make the difference wrong.
    */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
   /**
@@ -165,10 +165,7 @@ export interface StockChannels {
    * that weren't counted keep their stock.
    */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
-  /**
-   * Corrects the stock by the differences that the count has found. This doesn't undo sales since the count. Only
-   * administrators and managers may do this.
-   */
+  /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
    * Lists all stock counts, the newest first. If `lines` is 'open', finished counts are returned without their lines,

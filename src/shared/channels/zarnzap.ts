@@ -18,7 +18,7 @@ export interface ZarnZapChannels {
   'zarnzap:getToken': () => Outcome<{ token: string }>;
   /**
    * Returns the connection's status. If WhatsApp is disconnected, this request also tries to connect again.
-   * `unlinkedAt` says when this computer was removed from the phone's list of linked devices. Otherwise it is null.
+   * `unlinkedAt` says when this computer was removed from the phone's list of linked devices, or is null.
    */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /**

@@ -24,8 +24,8 @@ export const cloudAccount = z.looseObject({
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
- * A new user account (`isRegistration`) or a changed one that the central server doesn't know yet, because it couldn't
- * be reached. The server accepts a change only with the former e-mail and password.
+ * A new or changed user account that couldn't be sent to the central server yet. The server accepts a change only with
+ * the former e-mail and password.
  */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),

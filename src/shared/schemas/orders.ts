@@ -106,7 +106,7 @@ export const orderFilters = z.object({
   status: z
     .union([z.enum(ORDER_STATUSES), z.array(z.enum(ORDER_STATUSES)).readonly()], 'Status do pedido desconhecido')
     .optional(),
-  /** Lists only orders that the kitchen must still prepare. Some of them are already paid and count as delivered. */
+  /** True to list only orders that the kitchen must still prepare, including those that are already paid. */
   toPrepare: flag('A preparar').default(false),
   source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida').optional(),
   orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido').optional(),

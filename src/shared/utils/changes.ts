@@ -88,8 +88,8 @@ export function withEntries<Entry extends object>(
 }
 
 /**
- * Returns a function that joins the `key` fields of an entry to one text. For a new entry, which has no id yet, it
- * returns undefined.
+ * Returns a function that joins the `key` fields of an entry to one text. It returns undefined for an entry without any
+ * of these fields, such as a new entry that has no id yet.
  */
 const identityBy =
   (key: readonly string[]) =>

@@ -9,8 +9,7 @@ const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
  * have 19 digits, and would lose the last ones.
  */
 export function readJson(text: string): unknown {
-  // `JSON.parse` must come first, because it refuses invalid JSON. If a text in the JSON had no closing quote, the
-  // regular expression below would take minutes.
+  // `JSON.parse` must come first. It refuses invalid JSON, for which the regular expression below could take minutes.
   const value: unknown = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   const isTooLong = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafeInteger(Number(token));

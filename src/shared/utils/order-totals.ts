@@ -49,10 +49,7 @@ export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' |
 
 export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
 
-/**
- * The order's total minus `paidOnline`, in reais. If the customer pays one part online, the restaurant itself collects
- * this amount.
- */
+/** The amount in reais that the restaurant itself must collect if the customer pays one part of the order online. */
 export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
   Math.max(0, roundToCents(total - paidOnline));
 

@@ -49,10 +49,7 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
   return Object.hasOwn(PAYMENT_METHOD_LABELS, code) ? PAYMENT_METHOD_LABELS[code]! : method;
 }
 
-/**
- * True if a movement changes the cash in the drawer. That is the case for cash and for movements without a payment
- * method, but not for a refund by card or through iFood.
- */
+/** True if a movement changes the cash in the drawer. A movement without a payment method counts as cash. */
 export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
   (paymentMethod || 'cash') === 'cash';
 

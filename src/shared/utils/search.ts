@@ -26,7 +26,7 @@ export const dialledDigits = (phone: string): string => numberOrText(withoutPref
 
 /**
  * Returns the same digits for each way to write a phone number. WhatsApp leaves out the first 9 of older mobile
- * numbers, so it is added. Landline numbers have no such 9.
+ * numbers, so it is added.
  */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);

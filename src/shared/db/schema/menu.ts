@@ -26,8 +26,8 @@ export const products = sqliteTable('products', {
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
   /**
-   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive, unlike a
-   * product that staff took off sale. A database trigger sets this to false when the product goes on sale.
+   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive. A
+   * database trigger sets this to false when the product goes on sale.
    */
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
@@ -104,8 +104,8 @@ export const menuSyncQueue = sqliteTable(
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
-     * What changed, such as a product. The type `listing` isn't a change: it is the task to compare the marketplace's
-     * menu with ours.
+     * What this entry is for: a changed record, such as a product, or the task to compare the marketplace's menu with
+     * ours (`listing`).
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),

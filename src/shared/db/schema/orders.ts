@@ -39,8 +39,8 @@ export const orders = sqliteTable('orders', {
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
   /**
-   * If the customer pays one part of the order online and the rest on delivery: the online part, in reais. Otherwise 0,
-   * even if everything was paid online.
+   * The amount that was paid online, in reais, if the customer pays the rest on delivery. Otherwise 0, even if
+   * everything was paid online.
    */
   paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
