@@ -46,8 +46,8 @@ export interface Intake {
 }
 
 /**
- * Stores an order with its customer and its lines, unless it is stored already. This also works while the register is
- * closed. `over`: the order has already ended, for example because it was cancelled, so staff aren't notified of it.
+ * Stores an order with its customer and its lines, unless it is stored already. `over`: the order has already ended,
+ * for example because it was cancelled, so staff aren't notified of it.
  */
 export function storeIncomingOrder(incoming: IncomingOrder, { over = false } = {}): Intake {
   return transaction(() => {

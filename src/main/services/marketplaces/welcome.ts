@@ -19,8 +19,8 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drops the changes that were queued for the former store's menu. An entry of the type 'listing' stays: it compares
-  // the store's menu with ours, which the new store needs as well.
+  // Drops the changes that were queued for the former store's menu. Entries of the type 'listing' stay, because the new
+  // store's menu must be compared with ours, too.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   // `isNew` is true if no store was paired before. Prices that staff have already set for this marketplace then stay.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });

@@ -53,8 +53,7 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 
 /**
  * Makes sure that no two dishes have the same code, as they may in an imported menu. The first dish keeps the code, and
- * the others use their ids instead. If two dishes have the id of the same item at iFood, the second one loses it, and
- * becomes a new item when it is sent.
+ * the others use their ids instead. If two dishes have the id of the same item at iFood, only the first one keeps it.
  */
 export function makeCodesUnique(): void {
   // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.

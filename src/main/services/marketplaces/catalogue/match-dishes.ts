@@ -18,8 +18,7 @@ interface Options {
    */
   deleted?: ReadonlySet<string>;
   /**
-   * How to match several dishes of the same name if nothing else tells them apart. True: in their order. False: not at
-   * all, so that they are `unclear`.
+   * True: dishes of the same name that nothing else tells apart are matched in their order. False: they aren't matched.
    */
   inOrder?: boolean;
   /**

@@ -132,7 +132,9 @@ function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
-/** Queues the dishes, options and categories that are off sale in ZarnFood, but still on sale at the marketplace. */
+/**
+ * Queues the dishes, options and categories that are off sale in ZarnFood, so that the marketplace stops selling them.
+ */
 export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
   const { platform } = from;
   for (const pair of pairs) {

@@ -17,8 +17,8 @@ import {
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
 /**
- * Wraps a function that a screen calls to change 99Food's menu. The change then waits while an older, queued change is
- * being sent. Otherwise, the older one could reach 99Food last and overwrite the newer one.
+ * Wraps a function that a screen calls to change 99Food's menu. The change waits while an older, queued change is being
+ * sent, or else the older one could overwrite it.
  */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
