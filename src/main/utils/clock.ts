@@ -9,8 +9,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * The corrections of this computer's clock. Since the time `since` (by `steadyNow()`), the clock has been `ahead`
- * milliseconds ahead of `steadyNow()`.
+ * From the time `since` (by `steadyNow()`), this computer's clock was `ahead` milliseconds ahead of `steadyNow()`. Each
+ * correction of the clock adds an entry.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];

@@ -20,8 +20,8 @@ const TARGET_WITHOUT_LIMITS = 10;
 type Need = Pick<ReplenishmentSuggestion, 'suggestedQuantity' | 'maxStock' | 'avgDailySales'>;
 
 /**
- * Suggests what to buy. With the mode 'minimo', these are the products whose stock has fallen to their minimum.
- * Otherwise they are those whose stock won't last for `COVERED_DAYS`, judged by the consumption in the given period.
+ * Suggests what to buy: with the mode 'minimo', the products whose stock has fallen to their minimum, and otherwise the
+ * products whose stock won't last for `COVERED_DAYS`.
  */
 export async function getReplenishmentSuggestions({
   mode,

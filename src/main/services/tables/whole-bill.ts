@@ -38,8 +38,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
     const due = sumMoney([total, serviceFee]);
     const discount = Math.min(payment.discount, due);
 
-    // The newest order gets the service fee, and the discount up to its total. The older orders get the rest of the
-    // discount.
+    // The newest order gets the service fee. The discount is used up order by order, beginning with the newest.
     let left = discount;
     for (const [index, order] of bill.entries()) {
       const fee = index === 0 ? serviceFee : 0;

@@ -128,9 +128,8 @@ export const watchIdleChats = (): (() => void) =>
   repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
 /**
- * Checks the AI attendant's chats in which nothing has happened for a while. If a customer still waits for an answer,
- * staff are called. Otherwise the chat is closed. While the AI attendant is switched off, staff close the chats
- * themselves.
+ * Checks the AI attendant's chats in which nothing has happened for a while. Calls staff to the chats with an
+ * unanswered message. Closes the others, but only while the AI attendant is switched on.
  */
 export async function checkInactivity(): Promise<void> {
   // While WhatsApp is disconnected, no messages arrive. A chat that seems idle may not be idle, so none is closed.

@@ -54,8 +54,8 @@ export const messageIdOf = (key: string): string => idOf(createHash('sha256').up
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
 /**
- * Sends a text to a phone number or a WhatsApp address. A retry must have the same `id`, or else the customer could get
- * the text twice: it may have arrived in spite of the error.
+ * Sends a text to a phone number or a WhatsApp address. If this rejects, the text may have arrived all the same. Use
+ * the same `id` for a retry, so that the customer doesn't get the text twice.
  */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
   await send(await addressFor(to), { id, content });
