@@ -65,7 +65,7 @@ public static class ZarnSpooler {
         && WritePrinter(printer, bytes, bytes.Length, out written)
         && written == bytes.Length
         && EndPagePrinter(printer);
-      // Discard the incomplete document. Otherwise half a receipt would print before the next attempt.
+      // Abort: if the document were ended normally, half a receipt would print before the next attempt.
       if (!complete) AbortPrinter(printer);
       return complete && EndDocPrinter(printer) ? 0 : 5;
     } finally {
