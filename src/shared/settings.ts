@@ -64,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff have switched on the server for the waiters' phones. When the program starts, it ignores this
-   * setting, and always starts the server.
+   * True if staff have switched on the server for the waiters' phones. The program always starts this server, whatever
+   * the setting says.
    */
   comanda_active: setting(onOff, false),
 
@@ -134,8 +134,8 @@ export const SETTINGS = {
   /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
   /**
-   * True from a restore until the next start of the program. Then `settleRestoredData` hands open chats over to staff,
-   * and queues the changes of our menu for the marketplaces.
+   * True from a restore until the next start of the program. At that start, `settleRestoredData` hands open chats over
+   * to staff, and queues the changes of our menu for the marketplaces.
    */
   backup_is_new: setting(onOff, false),
   /**

@@ -169,7 +169,7 @@ export interface StockChannels {
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
    * Lists all stock counts, the newest first. If `lines` is 'open', finished counts are returned without their lines,
-   * because the counts of several years have thousands of lines.
+   * because they may have thousands of lines.
    */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 

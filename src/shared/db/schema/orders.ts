@@ -85,8 +85,8 @@ export const orders = sqliteTable('orders', {
    */
   isPaidAhead: integer('is_paid_ahead', { mode: 'boolean' }).notNull().default(false),
   /**
-   * If several orders were paid together: the id of the first one. Null for that first order, and for orders that were
-   * paid alone.
+   * The id of the first of several orders that were paid together. Null for that first order itself, and for orders
+   * that were paid alone.
    */
   paymentId: integer('payment_id'),
 });

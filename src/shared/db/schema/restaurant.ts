@@ -71,7 +71,7 @@ export const backupMarks = sqliteTable('backup_marks', {
   mark: text().notNull().unique(),
   /**
    * How the ids in this database differ from the ids in the backup. `{ "orders": [150, 0] }` means that order 151 in
-   * this database is order 1 in the backup. Null or empty if the ids are the same.
+   * this database is order 1 in the backup, order 152 is order 2, and so on. Null or empty if the ids are the same.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
