@@ -76,7 +76,7 @@ test("the migration of picture paths keeps a logo's old file if a setting still 
   expect(existsSync(photo)).toBe(true);
 });
 
-test('the migration of picture paths also changes the paths of voice messages from absolute to relative', () => {
+test('the migration of picture paths also turns the absolute path of a voice message into a relative one', () => {
   sqlite.exec(
     "INSERT INTO customers (id, phone) VALUES (1, '1'); INSERT INTO conversations (id, customer_id) VALUES (1, 1)",
   );

@@ -62,7 +62,7 @@ test('after a failed first start, later starts add only one restaurant and keep 
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 clears a backup's list of changed ids if the new ids equal the old ones", async () => {
+test("migration 0055 empties a backup's list of changed ids if none of these ids has really changed", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -66,7 +66,7 @@ test("after a restore, staff take over the AI attendant's chats that have an una
 });
 
 test.each([false, true])(
-  'a restore queues updates of the web menu, iFood’s menu and 99Food’s menu (the replaced database was damaged: %s)',
+  'after a restore, the menus on the web, iFood and 99Food are updated, even if the old database was damaged (damaged: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -111,7 +111,7 @@ test.each([false, true])(
 );
 
 test.each([false, true])(
-  'after a restore, a new dish never gets the id of a deleted one (the replaced database was damaged: %s)',
+  'after a restore, a new dish never gets the id of a deleted one, even if the old database was damaged (damaged: %s)',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";
@@ -197,7 +197,7 @@ test("a restore doesn't reconnect iFood and 99Food if they were disconnected aft
   restored.close();
 });
 
-test('a restore keeps the present status of marketplace and WhatsApp orders, with their payouts and disputes', async () => {
+test('a restore doesn’t reset marketplace and WhatsApp orders, their payouts and their disputes to an older status', async () => {
   const known = `INSERT INTO cash_sessions (id, opened_by) VALUES (1, 'Ana');
     INSERT INTO orders (source, external_id, created_at, cash_session_id) VALUES ('ifood', 'a', '2026-12-25 20:00:00', 1);
     INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
@@ -412,7 +412,7 @@ test("restoring another computer's backup keeps this computer's orders, under ne
   restored.close();
 });
 
-test("undoing the restore of another computer's backup gives this computer's orders their old ids back", async () => {
+test("this computer's orders get their old ids back if the restore of another computer's backup is undone", async () => {
   writeTwoComputers();
   const former = `${file}.former`;
   copyFileSync(file, former);
@@ -494,44 +494,47 @@ test.each([
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
   { restores: ['saturday', 'own'], kept: 'here since0' }, // the second restore undoes the first
   { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
-])('restoring several backups neither loses nor duplicates an order: $restores', async ({ restores, kept }) => {
-  const sale = (name: string) => `
+])(
+  'restoring several backups one after another neither loses nor duplicates an order: $restores',
+  async ({ restores, kept }) => {
+    const sale = (name: string) => `
     INSERT INTO customers (phone) VALUES ('${name}');
     INSERT INTO conversations (customer_id, created_at) SELECT max(id), '${name}' FROM customers;
     INSERT INTO messages (conversation_id, direction, content, sent_at)
       SELECT max(id), 'in', '${name}', '${name}' FROM conversations;
     INSERT INTO orders (source, notes, created_at, customer_id, conversation_id)
       SELECT 'whatsapp', '${name}', '${name}', customer_id, id FROM conversations ORDER BY id DESC LIMIT 1;`;
-  const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
-  const friday = sale('friday') + mark('friday') + sale('late'); // "late" came in while the backup was being made
-  const backups: Record<string, string> = {
-    friday,
-    saturday: friday + sale('saturday') + mark('saturday'),
-    sunday: friday + sale('saturday') + mark('saturday') + mark('sunday'),
-    stranger: sale('a') + sale('b') + mark('stranger'),
-    own: sale('here') + mark('own'),
-  };
-  write(file, backups.own!);
-  const found: unknown[] = [];
-  for (const [count, name] of restores.entries()) {
-    write(file, mark(`kept${count}`));
-    copyFileSync(file, `${file}.kept${count}`);
-    if (name === 'undo') copyFileSync(`${file}.kept${count - 1}`, incomingFile(file));
-    else write(incomingFile(file), backups[name]!);
-    const restored = await restore();
-    found.push(
-      restored
-        .prepare(
-          `SELECT group_concat(notes, ' ') FROM orders JOIN messages USING (conversation_id) WHERE content = notes`,
-        )
-        .pluck()
-        .get(),
-    );
-    restored.exec(sale(`since${count}`));
-    restored.close();
-  }
-  expect(found.at(-1)).toBe(kept);
-});
+    const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
+    const friday = sale('friday') + mark('friday') + sale('late'); // "late" came in while the backup was being made
+    const backups: Record<string, string> = {
+      friday,
+      saturday: friday + sale('saturday') + mark('saturday'),
+      sunday: friday + sale('saturday') + mark('saturday') + mark('sunday'),
+      stranger: sale('a') + sale('b') + mark('stranger'),
+      own: sale('here') + mark('own'),
+    };
+    write(file, backups.own!);
+    const found: unknown[] = [];
+    for (const [count, name] of restores.entries()) {
+      write(file, mark(`kept${count}`));
+      copyFileSync(file, `${file}.kept${count}`);
+      if (name === 'undo') copyFileSync(`${file}.kept${count - 1}`, incomingFile(file));
+      else write(incomingFile(file), backups[name]!);
+      const restored = await restore();
+      found.push(
+        restored
+          .prepare(
+            `SELECT group_concat(notes, ' ') FROM orders JOIN messages USING (conversation_id) WHERE content = notes`,
+          )
+          .pluck()
+          .get(),
+      );
+      restored.exec(sale(`since${count}`));
+      restored.close();
+    }
+    expect(found.at(-1)).toBe(kept);
+  },
+);
 
 test('restoring this computer’s own backup removes newer counter orders, but restoring another computer’s backup keeps them', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');

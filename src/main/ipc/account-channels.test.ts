@@ -50,7 +50,7 @@ test('a sign-in over the network doesn’t save the e-mail and password for this
   await expect(ask('auth:login')).rejects.toThrow('Usuário não encontrado ou inativo');
 });
 
-test('deleting the stored position of the kitchen’s window keeps the saved e-mail', async () => {
+test('deleting the kitchen screen’s saved window position doesn’t delete the user’s saved e-mail address', async () => {
   writeRawSetting('saved_email', 'benta@exemplo.com');
   await ask('store:set', 'kitchenWindowState', { x: 1 });
   expect(await ask('store:get', 'kitchenWindowState')).toEqual({ x: 1 });
@@ -122,7 +122,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { mode: 'fixed', zones: [] }],
 ])(
-  'saving the web menu’s coupons, notifications or delivery rules replaces all stored ones: %s',
+  'saving a new list of coupons or notifications, or new delivery rules, completely replaces the old ones: %s',
   async (save, read, first, next) => {
     await ask(save, first);
     expect(await ask(save, next)).toEqual({ success: true });
@@ -144,7 +144,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   },
 );
 
-test('saving Sunday’s opening hours deletes the other days, unless the request says that it contains only changes', async () => {
+test('saving only Sunday’s opening hours keeps the other days if the request is marked as a partial change, and deletes them otherwise', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');
@@ -193,7 +193,7 @@ test('a new web menu address is stored only if the cloud accepts it', async () =
   expect(readSetting('license_data')).toMatchObject({ token: 'token', slug: 'acai-cia', plan: 'anual' });
 });
 
-test('if an appointment with support is refused, the error gives the server’s reason, or a general text if there is none', async () => {
+test('if the server refuses a support appointment, the error message shows the server’s reason, or a general text if it gives none', async () => {
   expect(await cloudAccount.scheduleSupport('a@b.c', '11', 'Homologação iFood')).toEqual({ success: true });
   expect(await cloudAccount.scheduleSupport('a@b.c', '', '')).toEqual({ success: false, error: 'Informe um telefone' });
   cloud.behave('/support/schedule', { status: 200, body: {} });

@@ -19,7 +19,7 @@ test('saving one printer setting keeps the others', async () => {
   expect(await ask('printer:getKitchenConfig')).toBeNull();
 });
 
-test('if the stored printer settings are damaged, new ones are refused', async () => {
+test('new printer settings can’t be saved if the stored ones are unreadable', async () => {
   writeRawSetting('printer_config', '{torn');
   expect(await ask('printer:saveSettings', { width: 58 })).toMatchObject({ success: false });
   expect(readRawSetting('printer_config')).toBe('{torn');

@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user stays signed in if the cloud refuses the password only after the sign-in', async () => {
+test('a user who is already signed in stays signed in if the cloud refuses the password late', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if a user changes the password while the cloud is still checking the old one, the new one is sent to the cloud later', async () => {
+test('a password that is changed while the cloud is still checking the old one is sent to the cloud later', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

@@ -31,7 +31,7 @@ test('after five wrong PINs, each further wrong PIN doubles the waiting time, ev
   });
 });
 
-test('two mistyped PINs every 12 minutes never cause a wait', async () => {
+test('a waiter who mistypes the PIN twice every 12 minutes never has to wait', async () => {
   await runForAddress(PHONE, async () => {
     for (let minute = 0; minute < 360; minute += 12) {
       expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);
@@ -53,7 +53,7 @@ test('of 100 wrong PINs that are sent at once, three are checked and the others 
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test('a PIN that is entered on this computer is checked at once, even while a PIN from a phone or a password is being checked', async () => {
+test('a PIN that is entered on this computer is checked at once, even while a password or a phone’s PIN is still being checked', async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');
