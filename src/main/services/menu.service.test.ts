@@ -230,7 +230,7 @@ test('a dish can’t get the code of another dish', () => {
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('a dish can still be changed if another dish already has the same code', () => {
+test('if two dishes already have the same code, staff can still change a dish’s price', () => {
   const { id } = add();
   add();
   db.update(products).set({ externalCode: 'X-1' }).run();
@@ -303,7 +303,7 @@ describe('deleting', () => {
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
-  test('a category with a product that has stock movements can’t be deleted, and its dishes stay on sale', () => {
+  test('a category can’t be deleted if purchases of one of its ingredients are recorded, and its dishes stay on sale', () => {
     add();
     const { id } = add({ name: 'Farinha', productType: 'ingredient' });
     db.insert(stockMovements)

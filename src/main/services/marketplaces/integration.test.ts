@@ -79,7 +79,7 @@ test('if the marketplace refuses a token that hasn’t expired yet, the token is
   expect(await renewRefusedToken()).toBe('new');
 });
 
-test('the current token isn’t renewed if the marketplace has refused a different one', async () => {
+test('if the marketplace refuses a token that is no longer used, the current token isn’t renewed', async () => {
   pair('old', 60);
   store.distrust('another');
   expect(await store.ensureValidToken()).toBe('old');

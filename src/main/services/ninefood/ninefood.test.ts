@@ -153,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'an event that ZarnFood can’t process is dropped after staff were notified: the event %s',
+    'if ZarnFood can’t process an event from 99Food, staff are notified, and the event is dropped: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];
@@ -261,7 +261,7 @@ describe('orders', () => {
     expect(peer.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
   });
 
-  test('a status change is refused if the order’s id isn’t a number', async () => {
+  test('an order’s new status isn’t sent to 99Food if the order’s id isn’t a number', async () => {
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 
@@ -471,7 +471,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('if 99Food has withdrawn ZarnFood’s permission, pairing the store again brings the store’s settings back', async () => {
+  test('a 99Food store keeps its settings if 99Food withdraws ZarnFood’s permission and staff pair the store again', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     peer.pairing.revoke();
     ninefood.update({ tokenExpiresAt: null });

@@ -239,7 +239,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if neither a new dish nor the whole menu can be sent to 99Food, the error says why the dish was refused: %s',
+    'if 99Food refuses a new dish, the error gives that reason, even if uploading the whole menu fails, too: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -661,7 +661,7 @@ describe('downloading', () => {
   test.each([
     ['replaced ours', true],
     ['was merged into ours', false],
-  ])('after 99Food’s menu %s, each new price of a dish and of its options reaches 99Food', async (_how, wipeLocal) => {
+  ])('each new price of a dish and of its options reaches 99Food after 99Food’s menu %s', async (_how, wipeLocal) => {
     enqueueMenuMatch('ninefood');
     await catalog.downloadCatalogFromNinefood({ wipeLocal });
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
