@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('after an iFood store is paired again, iFood gets the status changes that it has missed, except those of old or cancelled orders', async () => {
+test('after staff pair an iFood store again, iFood gets the missed status changes of recent orders that aren’t cancelled', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

@@ -188,7 +188,7 @@ describe('orders', () => {
     );
   });
 
-  test('if 99Food refuses our uploaded menu, staff are notified, and 99Food’s menu is matched with ours again', async () => {
+  test('if 99Food refuses our uploaded menu, staff are notified, and 99Food’s menu is compared with ours again', async () => {
     const events = [1, 2].map((status) => ({
       id: `x${status}`,
       eventType: 'uploadMenuTaskStatus',
@@ -225,7 +225,7 @@ describe('orders', () => {
     ['in ZarnFood', 'confirmed', 2, ['confirm']],
     ['on 99Food’s tablet', 'new', 1, []],
   ] as const)(
-    'if automatic confirmation is on and orders are accepted %s, a new order gets the status "%s"',
+    'new 99Food orders are confirmed automatically, unless staff accept orders on 99Food’s tablet: accepted %s, status "%s"',
     async (_place, status, method, actions) => {
       writeSetting('global_auto_confirm', true);
       await ninefoodService.setConfirmMethod({ method });
@@ -323,7 +323,7 @@ describe('disputes', () => {
     ['cancel', 'orderCancelApply'],
     ['refund', 'orderRefundApply'],
   ] as const)(
-    'a customer’s request that staff have rejected is opened again only if the customer asks once more: %s',
+    'a cancellation or refund request that staff have rejected opens again only if the customer asks once more: %s',
     async (what, event) => {
       const order = place();
       await ask(what, order, 'Demorou');
