@@ -60,7 +60,7 @@ test.each([
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
   'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a backup isn't a picture
-])('the migration of picture paths leaves a path alone if the data folder has no such picture: %s', (reference) => {
+])('the migration of picture paths changes only the paths of pictures in the data folder, not %s', (reference) => {
   const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
   expect(repairProductPictures(reference)).toEqual([reference]);
   expect(existsSync(backup)).toBe(true);

@@ -94,7 +94,7 @@ test("migration 0054 removes iFood's picture paths from our dishes, and queues a
   expect(queuedMenus()).toEqual(['digital_menu all']);
 });
 
-test("migration 0054 queues a comparison of iFood's menu with ours if dishes have more options at iFood", async () => {
+test("migration 0054 queues a comparison of iFood's menu with ours if dishes have more options at iFood than in ZarnFood", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers'; DELETE FROM menu_sync_queue;
     INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
   await runMigrations();

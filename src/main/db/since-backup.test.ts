@@ -197,7 +197,7 @@ test("a restore doesn't reconnect iFood and 99Food if they were disconnected aft
   restored.close();
 });
 
-test('a restore doesn’t reset marketplace and WhatsApp orders, their payouts and their disputes to an older status', async () => {
+test('a restore keeps the latest status of marketplace and WhatsApp orders, and their payouts and disputes', async () => {
   const known = `INSERT INTO cash_sessions (id, opened_by) VALUES (1, 'Ana');
     INSERT INTO orders (source, external_id, created_at, cash_session_id) VALUES ('ifood', 'a', '2026-12-25 20:00:00', 1);
     INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
@@ -494,47 +494,44 @@ test.each([
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
   { restores: ['saturday', 'own'], kept: 'here since0' }, // the second restore undoes the first
   { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
-])(
-  'restoring several backups one after another neither loses nor duplicates an order: $restores',
-  async ({ restores, kept }) => {
-    const sale = (name: string) => `
+])('restoring backups in a row neither loses nor duplicates an order: $restores', async ({ restores, kept }) => {
+  const sale = (name: string) => `
     INSERT INTO customers (phone) VALUES ('${name}');
     INSERT INTO conversations (customer_id, created_at) SELECT max(id), '${name}' FROM customers;
     INSERT INTO messages (conversation_id, direction, content, sent_at)
       SELECT max(id), 'in', '${name}', '${name}' FROM conversations;
     INSERT INTO orders (source, notes, created_at, customer_id, conversation_id)
       SELECT 'whatsapp', '${name}', '${name}', customer_id, id FROM conversations ORDER BY id DESC LIMIT 1;`;
-    const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
-    const friday = sale('friday') + mark('friday') + sale('late'); // "late" came in while the backup was being made
-    const backups: Record<string, string> = {
-      friday,
-      saturday: friday + sale('saturday') + mark('saturday'),
-      sunday: friday + sale('saturday') + mark('saturday') + mark('sunday'),
-      stranger: sale('a') + sale('b') + mark('stranger'),
-      own: sale('here') + mark('own'),
-    };
-    write(file, backups.own!);
-    const found: unknown[] = [];
-    for (const [count, name] of restores.entries()) {
-      write(file, mark(`kept${count}`));
-      copyFileSync(file, `${file}.kept${count}`);
-      if (name === 'undo') copyFileSync(`${file}.kept${count - 1}`, incomingFile(file));
-      else write(incomingFile(file), backups[name]!);
-      const restored = await restore();
-      found.push(
-        restored
-          .prepare(
-            `SELECT group_concat(notes, ' ') FROM orders JOIN messages USING (conversation_id) WHERE content = notes`,
-          )
-          .pluck()
-          .get(),
-      );
-      restored.exec(sale(`since${count}`));
-      restored.close();
-    }
-    expect(found.at(-1)).toBe(kept);
-  },
-);
+  const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
+  const friday = sale('friday') + mark('friday') + sale('late'); // "late" came in while the backup was being made
+  const backups: Record<string, string> = {
+    friday,
+    saturday: friday + sale('saturday') + mark('saturday'),
+    sunday: friday + sale('saturday') + mark('saturday') + mark('sunday'),
+    stranger: sale('a') + sale('b') + mark('stranger'),
+    own: sale('here') + mark('own'),
+  };
+  write(file, backups.own!);
+  const found: unknown[] = [];
+  for (const [count, name] of restores.entries()) {
+    write(file, mark(`kept${count}`));
+    copyFileSync(file, `${file}.kept${count}`);
+    if (name === 'undo') copyFileSync(`${file}.kept${count - 1}`, incomingFile(file));
+    else write(incomingFile(file), backups[name]!);
+    const restored = await restore();
+    found.push(
+      restored
+        .prepare(
+          `SELECT group_concat(notes, ' ') FROM orders JOIN messages USING (conversation_id) WHERE content = notes`,
+        )
+        .pluck()
+        .get(),
+    );
+    restored.exec(sale(`since${count}`));
+    restored.close();
+  }
+  expect(found.at(-1)).toBe(kept);
+});
 
 test('restoring this computer’s own backup removes newer counter orders, but restoring another computer’s backup keeps them', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');

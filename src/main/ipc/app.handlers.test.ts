@@ -26,7 +26,7 @@ test.each([
   ['logos', 400, 100, 400, 100],
   ['logos', 1000, 100, 500, 50],
 ])(
-  'a picture is stored as a JPEG in the size that screens need: for %s, %i x %i becomes %i x %i',
+  'an uploaded picture is stored as a JPEG of at most 512 x 512 pixels: in the folder %s, %i x %i becomes %i x %i',
   async (folder, width, height, ...stored) => {
     const file = { name: 'a.PNG', bytes: await picture(width, height) };
     const uri = await upload(folder, file);

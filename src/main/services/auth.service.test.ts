@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user who is already signed in stays signed in if the cloud refuses the password late', async () => {
+test('a user who is already signed in stays signed in if the cloud refuses the password afterwards', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
