@@ -44,7 +44,7 @@ const queued = () =>
 const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
   db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
 
-test('an ingredient is neither listed nor counted as a dish', () => {
+test('ingredients don’t appear in the list of dishes, and don’t count as dishes of their category', () => {
   const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
   add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
   add({
@@ -250,7 +250,7 @@ test('if one product in a bulk change is invalid, none of the products is change
   expect(queued()).toEqual([]);
 });
 
-test('changing several products at once stores all of them, and queues them for the web menu', () => {
+test('changing several products at once saves every change, and marks the products to be sent to the web menu', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();
   menuService.batchQuickUpdate([
@@ -319,7 +319,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('when staff switch off a category, each platform is sent the category before the category’s products', () => {
+  test('when staff switch off a category, iFood, 99Food and the web menu get this change before those of its products', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();
@@ -412,7 +412,7 @@ describe('the catalogue as a file', () => {
 });
 
 describe('single option groups and options', () => {
-  test('when a product’s options change, the product is queued to be sent to the web menu and 99Food again', () => {
+  test('when a product’s options change, the product is marked to be sent to the web menu and 99Food again', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
     const announced = recordAnnouncements();

@@ -449,22 +449,19 @@ describe('after our menu was uploaded', () => {
   test.each([
     ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
     ['deleted', (id: number) => menuService.deleteProduct(id)],
-  ])(
-    'a dish that was downloaded from 99Food and then renamed goes off sale at 99Food when it is %s',
-    async (_how, end) => {
-      peer.catalog.menu.items.push({ ...combo });
-      peer.catalog.menu.categories[0]!.app_item_ids.push('c');
-      await catalog.downloadCatalogFromNinefood();
-      const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
-      menuService.updateProduct({ id, name: 'Combo da casa' });
-      end(id);
-      await pass();
-      menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
-      await pass();
-      expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
-      expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
-    },
-  );
+  ])('a dish that was downloaded from 99Food and renamed goes off sale at 99Food when it is %s', async (_how, end) => {
+    peer.catalog.menu.items.push({ ...combo });
+    peer.catalog.menu.categories[0]!.app_item_ids.push('c');
+    await catalog.downloadCatalogFromNinefood();
+    const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
+    menuService.updateProduct({ id, name: 'Combo da casa' });
+    end(id);
+    await pass();
+    menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
+    await pass();
+    expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
+    expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
+  });
 
   test('a dish’s new photo reaches 99Food even if the whole menu is uploaded right after it', async () => {
     const shown = new Set();
