@@ -309,7 +309,7 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('if one payment covers the orders of two customers, it is stored as two payments, each with its own customer and waiter', () => {
+  test('a payment for the orders of two customers is stored as two payments, one for each customer and their waiter', () => {
     const people = ['1', '2'].map((phone) => ({
       waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
       customerId: db.insert(customers).values({ phone }).returning().get().id,

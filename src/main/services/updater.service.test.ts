@@ -55,7 +55,7 @@ test.each([
   ['1.2.4', false],
   ['', false], // the latest version isn't known yet
 ])(
-  'ZarnFood offers an update only if it is newer than the installed version 1.2.5: "%s" gives %s',
+  'ZarnFood 1.2.5 offers an update only if the latest version is newer: latest version "%s", update offered: %s',
   (latest, hasUpdate) => {
     writeSetting('latest_version', latest);
     expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });

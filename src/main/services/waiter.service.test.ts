@@ -192,7 +192,7 @@ test('while the register is closed, an order from a waiter’s phone is refused,
   });
 });
 
-test('the menu on the waiters’ phones doesn’t show sold-out dishes, ingredients or inactive categories', async () => {
+test('the menu on the waiters’ phones hides inactive categories, sold-out dishes and products that are only ingredients', async () => {
   const [drinks] = db
     .insert(categories)
     .values([{ name: 'Bebidas' }, { name: 'Velha', active: false }])

@@ -120,7 +120,7 @@ describe('messages from customers', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(5);
   });
 
-  test('a new customer gets the photos of the menu, without those whose files are missing', async () => {
+  test('a new customer gets the photos of the menu, even if the file of one photo is missing', async () => {
     mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
     writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
     writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
@@ -296,7 +296,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual(['Sim! A que horas?']);
   });
 
-  test('a customer who has asked for staff gets no answer from the AI attendant until staff give the chat back to it', async () => {
+  test('after a customer asks to talk to staff, the AI attendant doesn’t answer until staff give the chat back to the attendant', async () => {
     await greet();
     await say('Veio errado, quero um atendente');
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
@@ -311,7 +311,7 @@ describe('messages from customers', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
-  test('the AI attendant doesn’t place an order that the customer confirmed while the attendant was off', async () => {
+  test('an order that a customer confirms while the AI attendant is off isn’t placed, not even after the attendant is on again', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -403,7 +403,7 @@ describe('a changed phone number', () => {
     customerService.update({ id: order.customerId!, phone: newPhone.replace(/^55/, '0') });
   });
 
-  test('after staff have changed a customer’s phone number, messages about the order go to the new one', async () => {
+  test('after staff have changed a customer’s phone number, messages about the customer’s order go to the new number', async () => {
     orderService.updateStatus(order.id, 'ready');
     await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);
   });
@@ -468,7 +468,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(45);
   });
 
-  test('when the AI attendant changes an order, the prices of its extras, its discount and its delivery fee stay the same', async () => {
+  test('when the AI attendant adds dishes to an order, the order keeps its discount, its delivery fee and the old prices of its extras', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
@@ -507,7 +507,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
   });
 
-  test('if an order gets ready while the AI attendant thinks, the customer is told that it can’t be changed any more', async () => {
+  test('if an order is marked as ready while the AI attendant prepares an answer, the customer is told that the order can’t be changed any more', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -537,7 +537,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('a dish that staff put into the cart of a new chat is added to the customer’s order from an earlier chat', async () => {
+  test('when a customer confirms a dish that staff put into the cart, the dish is added to the customer’s order from an earlier chat', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -597,7 +597,7 @@ describe('orders of the attendant', () => {
     expect(heard().at(-1)).toContain('já consta como "pronto"');
   });
 
-  test('an order goes to the address that staff have corrected, even if the AI model repeats the old one', async () => {
+  test('after staff correct a customer’s address, the customer’s order gets the new address, even if the AI model repeats the old one', async () => {
     restaurant.addProduct({ name: 'Pizza' });
     const at = (number: string) => ({ street: 'Rua das Flores', number });
     const [wrong, better, right] = [at('12'), at('21'), at('210')];
@@ -617,7 +617,7 @@ describe('orders of the attendant', () => {
     expect(customerService.get(id)).toMatchObject({ name: 'Bianca', addresses: JSON.stringify([right]) });
   });
 
-  test('a customer who asks about their order in a new chat gets an answer from the AI attendant', async () => {
+  test('a customer can ask the AI attendant about an order from an earlier chat', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId }] });

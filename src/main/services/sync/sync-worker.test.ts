@@ -697,7 +697,7 @@ test.each([
   ['download it', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
   ['upload ZarnFood’s menu', () => ninefoodService.catalog.syncLocalToNinefood(), []],
 ])(
-  'if 99Food’s menu has dishes that ZarnFood lacks, it stays unchanged after the pairing until staff %s',
+  'if 99Food’s menu has dishes that ZarnFood lacks, ZarnFood doesn’t change 99Food’s menu until staff %s',
   async (_how, press, kept) => {
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
     enqueueMenuMatch('ifood');
@@ -829,7 +829,7 @@ test.each([
   },
 );
 
-test('if a category was paused or resumed at iFood, downloading iFood’s menu does the same to the category at 99Food', async () => {
+test('a category that was paused or resumed at iFood is paused or resumed at 99Food, too, after iFood’s menu is downloaded', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -845,7 +845,7 @@ test('if a category was paused or resumed at iFood, downloading iFood’s menu d
   }
 });
 
-test('a category that staff have just switched off stays off when iFood’s menu is downloaded', async () => {
+test('a category that staff have just switched off in ZarnFood stays off when iFood’s menu is downloaded', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
@@ -857,7 +857,7 @@ test('a category that staff have just switched off stays off when iFood’s menu
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('pairing with iFood changes a dish at iFood only if ZarnFood has it as sold out or with its own iFood price', async () => {
+test('pairing with iFood changes only those dishes at iFood that are sold out or have a separate iFood price in ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -907,7 +907,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     ['its category’s dialog', {}, () => menuService.updateCategory({ id: 1, active: false })],
     ['a field that iFood doesn’t show', {}, () => menuService.updateProduct({ id, ninefoodPrice: 70, costPrice: 9 })],
   ])(
-    'a dish’s new price or availability in ZarnFood changes nothing else of the dish at iFood: %s (%j)',
+    'when staff change a dish’s price or availability in ZarnFood, everything else about the dish stays the same at iFood: %s (%j)',
     async (_how, news, change) => {
       // If the change puts the dish on sale or off sale, the dish starts with the opposite status at iFood.
       const before = Object.assign(ifoodPeer.catalog.items[0]!, news === off ? on : off);
@@ -980,7 +980,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   }
   const readOption = () => menuService.getProduct(id)!.extraGroups[0]!.items[1]!;
 
-  test('an option that is already sold out in ZarnFood is taken off sale at iFood, too', async () => {
+  test('after the pairing with iFood, an option that is sold out in ZarnFood goes off sale at iFood, too', async () => {
     const [item] = ifoodPeer.catalog.items;
     item!.optionGroups[0]!.options[0]!.status = 'UNAVAILABLE'; // staff have paused this option in iFood's own app
     const expected = structuredClone(item!);
@@ -1055,7 +1055,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
   });
 
-  test('options that exist only at iFood are kept when staff edit their group in ZarnFood, and deleted when staff delete it', async () => {
+  test('options that exist only at iFood are kept when staff edit their option group in ZarnFood, and deleted when staff delete the group', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Cheddar', price: 7 }];
     const extraGroups = [{ name: 'BORDA', minSelections: 1, maxSelections: 3, items }];
     menuService.updateProduct({ id, extraGroups });
@@ -1088,7 +1088,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   });
 });
 
-test('if two dishes in ZarnFood have the same name as one dish at iFood, the newer one is sent to iFood only after it is renamed', async () => {
+test('if two dishes in ZarnFood have the same name as one dish at iFood, the newer dish is added to iFood’s menu only after staff rename it', async () => {
   const id = add('Calabresa');
   await after(5);
   const twin = add('Calabresa');

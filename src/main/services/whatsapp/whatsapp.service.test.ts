@@ -64,7 +64,7 @@ test('opening the pairing screen connects WhatsApp at once, without waiting for 
   expect(begun).toHaveLength(3);
 });
 
-test('if the phone ends the WhatsApp pairing, a new QR code is created only when staff open the pairing screen', async () => {
+test('if the restaurant’s phone logs ZarnFood out of WhatsApp, a new QR code is created only when staff open the pairing screen', async () => {
   await service.initialize();
   latest().onClose('logged-out');
   await vi.advanceTimersByTimeAsync(600_000);
