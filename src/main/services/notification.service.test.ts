@@ -85,7 +85,7 @@ test('staff get no notice about a new ZarnFood version if the stored settings do
   expect(announced).toEqual([]);
 });
 
-test('staff get no birthday notice on a day without birthdays', () => {
+test('staff get no birthday notice on a day when no customer has a birthday', () => {
   const announced = recordAnnouncements();
   notificationsService.notifyBirthdaysToday(0);
   expect(announced).toEqual([]);

@@ -117,7 +117,7 @@ describe('creating an order', () => {
     { given: 'confirmed', autoConfirm: false, preparation: false, becomes: 'ready', stock: 9 },
     { given: 'delivered', autoConfirm: false, preparation: false, becomes: 'delivered', stock: 9 },
   ] as const)(
-    'a new order’s status depends on automatic confirmation ($autoConfirm) and on cooking ($preparation): $given becomes $becomes',
+    'a new order’s status $given becomes $becomes (automatic confirmation: $autoConfirm, needs cooking: $preparation)',
     (scenario) => {
       writeSetting('global_auto_confirm', scenario.autoConfirm);
       const drink = restaurant.addProduct({
@@ -445,7 +445,7 @@ describe('paying an order', () => {
     expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
   });
 
-  test('a cancelled or unknown order cannot be paid', () => {
+  test('an order that is cancelled or doesn’t exist can’t be paid', () => {
     const cancelled = store({ status: 'cancelled' });
     expect(() => orderService.payOrder({ id: cancelled })).toThrow('Pedido cancelado não pode ser pago');
     expect(() => orderService.payOrder({ id: 999 })).toThrow('Pedido não encontrado');
@@ -457,7 +457,7 @@ describe('payments and refunds after a session was closed', () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
   const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
 
-  test('a late payment or refund counts in the cash session that is open at that time, not in the order’s closed session', () => {
+  test('if an order is paid or refunded after its cash session was closed, the money counts in the session that is open then', () => {
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
@@ -565,7 +565,7 @@ test('the stock is updated when an order’s dishes are replaced, and when the o
   expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
 });
 
-test('if new lines for an order are refused, the order and the stock stay unchanged', () => {
+test('if an order’s new list of dishes is refused, the order and the stock stay unchanged', () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(soda, 2)], { status: 'confirmed' }));
@@ -594,7 +594,7 @@ test('a sale that is sent twice with the same request id creates one order', () 
   expect(orderService.finalizeSale({ ...sale, order: { total: 10 } }).orderId).not.toBe(orderId);
 });
 
-test('a sale for a table marks the table as occupied', () => {
+test('an order for a table marks the table as occupied', () => {
   sqlite.exec('INSERT INTO tables (number) VALUES (7)');
   const announced = recordAnnouncements();
   const pizza = restaurant.addProduct();

@@ -404,7 +404,7 @@ test('if part of an order was paid online, its receipt asks only for the rest', 
   expect((await papers())[0]).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);
 });
 
-test('a receipt shows R$ 0.00 to give back if the customer wants to pay with less than the total', async () => {
+test('a receipt shows R$ 0.00 to give back if the customer’s cash is less than the total', async () => {
   await printers.printOrder(storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending', changeFor: 100 }), 'full');
   expect((await papers())[0]).toMatch(/DEVOLVER: +R\$ 0.00/);
 });

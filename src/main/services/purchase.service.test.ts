@@ -70,7 +70,7 @@ describe('purchase orders', () => {
     ]);
   });
 
-  test('staff can’t record a supplier’s delivery without any received goods', () => {
+  test('staff can’t record a supplier’s delivery if they enter no received goods', () => {
     expect(() => purchaseService.receiveOrder(arrival(buy([rice]), 0))).toThrow('Informe o que chegou');
   });
 
@@ -85,7 +85,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('já foi recebido completamente');
   });
 
-  test('boxes on a purchase order can be converted to bottles, even if other goods of the order have arrived', () => {
+  test('staff can convert boxes on a purchase order to bottles, even after other goods of that order have arrived', () => {
     const [grain, beer] = [addProduct('Arroz'), addProduct('Cerveja', { stockUnit: 'un' })];
     const id = buy([
       { ...rice, productId: grain },

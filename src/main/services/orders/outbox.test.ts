@@ -83,7 +83,7 @@ test('if the marketplace refuses an order’s status for about a minute, staff a
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('if the marketplace refuses a repeated order status because it already has that status, the status counts as sent', async () => {
+test('an order’s status counts as sent if the marketplace refuses a retry because it already has that status', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);

@@ -32,7 +32,7 @@ const jobsOn = (paper: string): string => paper.replaceAll(/(.)\1*/g, '$1');
 
 afterEach(() => device.pullOut());
 
-test('print jobs come out complete, once each and in the right order', async () => {
+test('print jobs that are sent at the same time are printed completely, once each and in the right order', async () => {
   await device.plugIn();
   const printer = newPrinter();
   expect(await printer.connect(address)).toBe(true);
