@@ -241,7 +241,7 @@ test('suppliers are listed with the number of their products', () => {
   expect(supplierService.list({}).suppliers).toMatchObject([{ productCount: 1 }]);
 });
 
-test('deactivated suppliers are listed only on request', () => {
+test('the list of suppliers leaves out deactivated suppliers, unless it is asked to include them', () => {
   const [market] = [addSupplier('Atacado'), addSupplier('Sítio')];
   supplierService.delete(market);
   expect(supplierService.list().total).toBe(1);
@@ -281,7 +281,7 @@ describe('invoices', () => {
     expect(items).toMatchObject([{ productId: null }]);
   });
 
-  test('the barcode on an invoice also finds products without stock control', () => {
+  test('an invoice line is matched with the product that has its barcode, even if that product has no stock control', () => {
     const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
     const { items } = purchaseService.importNFeXml(invoiceXml({ lines: [rice] }));
     expect(items).toMatchObject([{ productId: pizza, productName: 'Pizza' }]);
@@ -294,7 +294,7 @@ describe('invoices', () => {
     return { parsed, matches: [1, 2].map((itemIndex) => ({ itemIndex, createNew: true, newProductData })) };
   }
 
-  test('if one line of an invoice is refused, neither a purchase order nor new products are stored', () => {
+  test('if staff import an invoice with an unknown product on one line, neither a purchase order nor new products are stored', () => {
     const { parsed, matches } = readInvoice();
     expect(() =>
       purchaseService.createFromNFe(parsed.xmlString, [...matches, { itemIndex: 0, productId: 999 }]),

@@ -40,7 +40,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert> = {
     .get().id;
 }
 
-test('reports count a sale on its local day, whichever date format it is stored in', async () => {
+test('reports count a sale on its date in the restaurant’s time zone, whichever date format it is stored in', async () => {
   sell('2026-03-10 02:59:59', { total: 1 }); // 23:59:59 on March 9 in São Paulo
   sell('2026-03-10T03:00:00.000Z', { total: 2 });
   sell('2026-03-11 02:59:59', { total: 4 });
@@ -63,7 +63,7 @@ test('reports count a sale on its local day, whichever date format it is stored 
   expect(hours[0]).toEqual({ hour: 0, count: 2, byDayOfWeek: [0, 0, 1, 1, 0, 0, 0] });
 });
 
-test('when summer time begins, each sale still counts on its local day', async () => {
+test('reports count a sale on its date in the restaurant’s time zone, even on the day when summer time begins', async () => {
   sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on November 3 in São Paulo
   sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on November 4: the hour after midnight was skipped
   sell('2018-11-05 01:59:59', { total: 4 });

@@ -251,7 +251,7 @@ describe('stock movements', () => {
 });
 
 describe('recipes', () => {
-  test('a dish costs as much as the ingredients in its recipe', () => {
+  test('a dish’s cost is the sum of the costs of the ingredients in its recipe', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
     const burger = addProduct('Hambúrguer');

@@ -190,7 +190,7 @@ test('changes made while iFood is disconnected are sent after the store is paire
   expect(onSale()).toEqual(['Napolitana 55']);
 });
 
-test('after an outage, iFood and the web menu get the latest edits', async () => {
+test('menu edits that staff make during an outage reach iFood and the web menu after the outage', async () => {
   ifoodPeer.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 1);
   const id = add('Margherita');
@@ -266,7 +266,7 @@ test('if menu changes can’t be sent right after an outage, they are sent at th
   expect(onSale()).toEqual(['Margherita 50']);
 });
 
-test('a dish that iFood refuses doesn’t delay other dishes, and is sent after its next edit', async () => {
+test('if iFood refuses a dish, other dishes are still sent, and the refused dish is sent again after staff edit it', async () => {
   const combo = add('Combo', 0);
   add('Margherita');
   await after(5);
