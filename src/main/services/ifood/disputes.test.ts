@@ -191,7 +191,7 @@ test('a partial cancellation lowers the amount that iFood will pay the restauran
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
 });
 
-test('a refund is taken from the register only once, even if iFood reports it several times', () => {
+test('an iFood refund is subtracted from the cash register only once, even if iFood reports the refund several times', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
   const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });

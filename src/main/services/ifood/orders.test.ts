@@ -150,7 +150,7 @@ test.each([
   expect(readIfoodOrder('a', details).fields).toMatchObject({ paymentMethod: text, paymentStatus: 'paid' });
 });
 
-test('for an order of R$ 100 with R$ 40 still to pay, R$ 60 count as paid online', () => {
+test('if R$ 40 of an iFood order of R$ 100 are still unpaid, ZarnFood stores R$ 60 as paid online', () => {
   const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
   const total = { ...DETAILS.total, orderAmount: 100 };
   expect(readIfoodOrder('a', { ...DETAILS, total, payments }).fields).toMatchObject({ total: 100, paidOnline: 60 });
@@ -355,7 +355,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('an order that was sent out half an hour ago gets no kitchen ticket, but one that was sent out a minute ago does', async () => {
+test('ZarnFood prints a kitchen ticket for an order that left the restaurant a minute ago, but not for one that left half an hour ago', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -512,7 +512,7 @@ test('a dispute’s deadline shows the right time left, even if this computer’
   ifoodClock.set(new Date());
 });
 
-test('the code for handing over the food is stored with the order, but never written to a log', async () => {
+test('an order’s pickup code is stored with the order, but never written to a log file', async () => {
   knows('a', { ...DETAILS, delivery: { pickupCode: '987001' } });
   const code = { code: '987002', handshakeValidationType: 'SHOW' };
   await poll(event('1', 'PLC', 'a'), event('2', 'DDCR', 'a', code));

@@ -97,7 +97,7 @@ test('an iFood store that is connected on another computer moves to this one onl
   account.ifoodSession!.keeper = keeper;
 });
 
-test('once the central server answers again, staff are notified that the store is paired on another computer', async () => {
+test('if the central server is down when ZarnFood starts, staff learn later that their iFood store is connected on another computer', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -213,7 +213,7 @@ test('if iFood refuses an access token that hasn’t expired yet, the request fa
 
 const expire = () => ifood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
 
-test('an expired sign-in at the central server doesn’t end the pairing with iFood', async () => {
+test('the store stays paired with iFood if ZarnFood’s sign-in at the central server expires', async () => {
   await pair();
   expire();
   cloudAccountService.saveStoreData({ token: 'vencido' });

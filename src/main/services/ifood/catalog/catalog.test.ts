@@ -329,7 +329,7 @@ describe('uploading', () => {
     expect(ifood.get()!.lastSyncAt).toBeTruthy();
   });
 
-  test('uploading our menu to iFood a second time doesn’t create its dishes a second time', async () => {
+  test('uploading our menu to iFood twice doesn’t create duplicate dishes there', async () => {
     addCategory('Pizzas');
     for (const name of ['Margherita', 'Calabresa']) add({ name });
     await catalog.syncLocalToIfood();
@@ -654,7 +654,7 @@ describe('many products at once', () => {
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
   });
 
-  test('if iFood refuses to switch off a category, the category is still switched off in ZarnFood, and is queued to be sent again', async () => {
+  test('if iFood refuses to switch off a category, ZarnFood switches it off anyway, and queues the change for iFood', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -701,7 +701,7 @@ describe('many products at once', () => {
     },
   );
 
-  test('a dish that changes while iFood is still taking it off sale is queued to be sent again', async () => {
+  test('if staff change a dish while iFood is taking it off sale, the dish is queued for iFood again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -768,7 +768,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('dishes that weren’t uploaded because their category was off are queued for iFood once the category is on again', async () => {
+test('switching on a category queues its dishes for iFood if they weren’t uploaded while the category was off', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
