@@ -165,7 +165,7 @@ describe('a bill', () => {
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
   });
 
-  test('a guest can pay only the service fee: the register counts the money, and the table’s bill stays the same', () => {
+  test('if a guest pays just the service fee, the register counts the money, and the table’s bill stays the same', () => {
     order([juice]);
     expect(pay({ serviceFee: 8, discount: 1 })).toEqual({ fullyPaid: false });
     expect(payment()).toMatchObject({ subtotal: 0, total: 7, isBillPayment: true });

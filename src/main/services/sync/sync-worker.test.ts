@@ -1046,7 +1046,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('sorting the menu in ZarnFood adds no dishes to iFood’s menu', async () => {
+  test('when staff rearrange ZarnFood’s menu, dishes that were never sent to iFood aren’t added to iFood’s menu', async () => {
     await after(0);
     const onlyHere = add('Couvert');
     db.delete(menuSyncQueue).run(); // as if the dish was imported, which doesn't send it to iFood

@@ -37,7 +37,7 @@ afterEach(() => vi.useRealTimers());
 
 const latest = () => begun.at(-1)!.listener;
 
-test('ZarnFood reconnects to WhatsApp at once, and waits longer after each failed attempt, up to a minute', async () => {
+test('if the connection to WhatsApp is lost, ZarnFood reconnects at once, and waits longer after each failed attempt', async () => {
   await Promise.all([service.initialize(), service.initialize()]);
   expect(begun).toHaveLength(1);
   latest().onOpen();
