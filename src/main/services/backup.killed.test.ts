@@ -65,7 +65,7 @@ async function readOrders(file: string): Promise<Set<string>> {
   }
 }
 
-test('if the program is killed at any moment, all confirmed orders are stored, and all backups are complete', async () => {
+test('if the program is killed at any moment, no order that was reported as saved is lost, and all backups are complete', async () => {
   const folder = join(userDataFolder, 'orders');
   const answered: string[] = [];
   for (const [after, ms] of [

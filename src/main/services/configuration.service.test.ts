@@ -29,7 +29,7 @@ test('each changed setting is sent to all screens', () => {
   ]);
 });
 
-test('switching receipt printing off and on again keeps the choice of orders that get a receipt', () => {
+test('if receipts are printed only for deliveries, this is still so after printing is switched off and on again', () => {
   for (const change of ['delivery', false, true] as const) configurationService.update({ global_auto_print: change });
   expect(readSetting('global_auto_print')).toBe('delivery');
 });

@@ -150,7 +150,7 @@ test.each([
   expect(customerService.list().totalCount).toBe(0);
 });
 
-test('a phone number that another customer has can’t be saved', () => {
+test('a customer’s phone number can’t be changed to a number that another customer already has', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.register({ phone: '12', name: 'Rui' });
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
@@ -176,7 +176,7 @@ test('a customer’s orders are listed with their items, the latest order first'
   expect(customerService.getOrders(customerId).map(({ items }) => items.length)).toEqual([1, 0]);
 });
 
-test('a customer whose phone number is changed and then changed back still has their old chat', () => {
+test('a customer keeps their old chat when their phone number is changed and then changed back', () => {
   const { id } = customerService.register({ phone: '5511980000119', name: 'Bia' });
   const chat = { customerId: id, externalId: '5511980000119@s.whatsapp.net' };
   const { id: chatId } = db.insert(conversations).values(chat).returning().get();

@@ -155,7 +155,7 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
-  test('if the id and the name of an item in a web order belong to different dishes, the order gets the dish with that name', async () => {
+  test('an item in a web order is stored as the dish with the same name, even if the item has the id of another dish', async () => {
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
     order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
     await webMenu.poll();
@@ -395,7 +395,7 @@ test('an unchanged menu is uploaded again when the web menu is resumed, but not 
   expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
-test('while the web menu is paused, status changes of web orders aren’t sent to it, not even later', async () => {
+test('if a web order’s status changes while the web menu is paused, the new status is never sent to the web menu', async () => {
   const placed = order();
   await webMenu.poll();
   webMenu.setPollingActive(false);

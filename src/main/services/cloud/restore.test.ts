@@ -88,7 +88,7 @@ test("a new computer gets back the restaurant's details and the whole menu from 
   expect(db.select().from(productExtras).get()).toMatchObject({ price: 4.5, maxQuantity: 1, available: false });
 });
 
-test('replacing our menu by the cloud’s keeps ingredients and past orders', () => {
+test('ingredients and past orders are kept when the menu from the cloud replaces our menu', () => {
   const addCategory = (name: string) => db.insert(categories).values({ name }).returning().get();
   const larder = addCategory('Insumos');
   const drinks = addCategory('Bebidas');
@@ -155,7 +155,7 @@ test('replacing our menu by the cloud’s keeps ingredients and past orders', ()
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test('replacing our menu by the cloud’s keeps the recipe, stock and iFood item of a dish that is on both menus', () => {
+test('a dish keeps its recipe, stock and iFood item when the menu from the cloud replaces our menu and also has the dish', () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,
