@@ -117,7 +117,7 @@ describe('creating an order', () => {
     { given: 'confirmed', autoConfirm: false, preparation: false, becomes: 'ready', stock: 9 },
     { given: 'delivered', autoConfirm: false, preparation: false, becomes: 'delivered', stock: 9 },
   ] as const)(
-    'a new order’s status $given becomes $becomes (automatic confirmation: $autoConfirm, needs cooking: $preparation)',
+    'a new order that is sent with the status $given is stored as $becomes (automatic confirmation: $autoConfirm, needs cooking: $preparation)',
     (scenario) => {
       writeSetting('global_auto_confirm', scenario.autoConfirm);
       const drink = restaurant.addProduct({

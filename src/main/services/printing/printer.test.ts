@@ -71,7 +71,7 @@ test('print jobs fail when the printer is unplugged, and new jobs print after it
   await printer.disconnect();
 });
 
-test('if the printer jams, the print job fails, and the part that wasn’t printed is dropped', async () => {
+test('if the printer jams, the print job fails, and the rest of it isn’t printed later', async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter({ sendLimitMs: 200 });
   await printer.connect(address);
@@ -115,6 +115,9 @@ test.each([
   ['Comanda', false], // a Windows printer with this name
   ['COM3 (cópia)', false],
   ['/DEV/ttyUSB0', false],
-])('only printer addresses such as COM3 or /dev/ttyUSB0 are serial ports: "%s" (%s)', (path, expected) => {
-  expect(isSerialPath(path)).toBe(expected);
-});
+])(
+  'only a printer address like COM3 or /dev/ttyUSB0 is treated as a serial port: "%s" (serial port: %s)',
+  (path, expected) => {
+    expect(isSerialPath(path)).toBe(expected);
+  },
+);

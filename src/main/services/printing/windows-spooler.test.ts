@@ -63,11 +63,11 @@ test.each([
   await expect(link.send(Buffer.from('A'))).rejects.toThrow(message);
 });
 
-test('connecting to a printer that Windows doesn’t know fails', async () => {
+test('ZarnFood can’t connect to a printer that Windows doesn’t know', async () => {
   await expect(windows(() => '\r\n').spooler.open('Bar')).rejects.toThrow('nao encontrada');
 });
 
-test('on Linux, no Windows printers are listed, and connecting to one fails', async () => {
+test('on Linux, ZarnFood lists no Windows printers and can’t connect to one', async () => {
   const elsewhere = new WindowsSpooler('linux', async () => 'Bar');
   await expect(elsewhere.open('Bar')).rejects.toThrow('nao encontrada');
   expect(await elsewhere.listPrinters()).toEqual([]);
