@@ -204,7 +204,7 @@ test('an iFood refund is subtracted from the cash register only once, even if iF
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('if iFood reports a dispute’s result before the dispute itself, staff needn’t answer unless the customer asks again', () => {
+test('staff needn’t answer a dispute whose result iFood has already reported, unless the customer asks again', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });

@@ -466,7 +466,7 @@ test.each([
   ['DISPATCHED', 'confirmed'],
   ['CANCELLED', 'delivering'],
 ] as const)(
-  'if iFood refuses a status that the order has already reached at iFood, the status counts as accepted: iFood has %s, ZarnFood sends "%s"',
+  'a status that iFood refuses counts as accepted if the order already has this status or a later one at iFood: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
@@ -477,7 +477,7 @@ test.each([
   [undefined, 'confirmed'],
   ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'if iFood refuses a status that the order hasn’t reached at iFood, the status counts as refused: iFood has %s, ZarnFood sends "%s"',
+  'a status that iFood refuses counts as refused if the order hasn’t reached this status at iFood: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },
