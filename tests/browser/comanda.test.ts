@@ -244,7 +244,7 @@ test('the waiters’ app reports a lost connection if a Wi-Fi login page answers
   await ask('tables:closeBill', { tableNumber: 9, paymentMethod: 'pix' });
 }, 60_000);
 
-test('a waiter’s unsent order isn’t lost when another browser tab changes the cart of another table', async () => {
+test('a waiter’s unsent order isn’t lost when a second browser tab changes another table’s cart', async () => {
   await signIn();
   await pressTable(2);
   await press('Adicionar');
@@ -285,7 +285,7 @@ test('after an update, the waiters’ app still has the carts and unsent orders 
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
 }, 60_000);
 
-test('an order is stored under the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
+test('an order belongs to the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();
   await pressTable(9);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { useConfirmStore } from './confirm-store';
 
-test('opening a second confirmation dialog answers the first one with no', async () => {
+test('opening a second confirmation dialog answers the first one with "no"', async () => {
   const { confirm, handleConfirm } = useConfirmStore.getState();
   const first = confirm({ title: 'Excluir produto?' });
   const second = confirm({ title: 'Excluir categoria?' });

@@ -45,7 +45,7 @@ test('a customer’s message is counted as unread only once, even if the hub rep
   expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
 });
 
-test('if staff open a second chat while the first one is loading, the first chat’s messages and cart don’t appear in it', async () => {
+test('if staff switch to another chat while the first one is loading, the first chat’s messages and cart aren’t shown', async () => {
   let answerBia!: (messages: Message[]) => void;
   answers['conversations:getMessages'] = ({ conversationId }: { conversationId: number }) =>
     conversationId === BIA ? new Promise((resolve) => (answerBia = resolve)) : [message(202, RUI)];
@@ -135,7 +135,7 @@ test('deleting old chats closes the open chat if it is one of them', async () =>
   expect(store()).toMatchObject({ selectedConversationId: null, activeSession: null });
 });
 
-test('if old chats can’t be deleted, the reason is returned', async () => {
+test('clearConversations returns the reason if old chats can’t be deleted', async () => {
   answers['conversations:clear'] = () => Promise.reject(new Error('Falha ao criar backup'));
   expect(await store().clearConversations('all')).toEqual({ success: false, error: 'Falha ao criar backup' });
 });

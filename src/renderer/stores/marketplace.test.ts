@@ -26,7 +26,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('for a minute after staff have closed the iFood store, the screen shows it as closed, even if iFood reports it as open', async () => {
+test('after staff close the iFood store, the screen shows it as closed for a minute, even if iFood still reports it as open', async () => {
   let answer!: (status: unknown) => void;
   answers['ifood:getMerchantStatus'] = () => new Promise((resolve) => (answer = resolve));
   const early = store().fetchMerchantStatus();

@@ -21,7 +21,7 @@ const loaded = {
   zones: [{ bairro: 'Centro', taxa: 4 }],
 };
 
-test('if two windows save different changes of the same data, both changes are kept', () => {
+test('if staff edit the same data in two windows, saving the second window keeps the changes from the first', () => {
   const [massa, borda] = loaded.groups;
   const first = changesOf(loaded, {
     ...loaded,

@@ -26,12 +26,12 @@ test.each([
   expect(phoneDigits(phone)).toBe('11980000119');
 });
 
-test('a phone number keeps its 55 if that is the area code, not the country code of Brazil', () => {
+test('a phone number with the area code 55 keeps these two digits, although 55 is also Brazil’s country code', () => {
   expect(phoneDigits('(55) 98000-0119')).toBe('55980000119');
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
 });
 
-test('the digit 9 that is added to old Brazilian mobile numbers isn’t added to landline or foreign numbers', () => {
+test('phoneDigits adds the missing digit 9 only to old Brazilian mobile numbers, not to landline or foreign numbers', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });

@@ -14,7 +14,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
 ] as const)(
-  'a dispute’s status and deadline decide which list shows it: at 20:00, %s with the deadline %s is in the %s list',
+  'a dispute is listed as active or as history, depending on its status and deadline: at 20:00, %s with the deadline %s is in the %s list',
   (status, expiresAt, list) => {
     const disputes = [dispute({ status, expiresAt })];
     expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
@@ -34,7 +34,7 @@ test.each(['#12', 'b2c3', 'jose', 'fria'])(
   },
 );
 
-test('searching for "#1 2" doesn’t find the dispute about order 12', () => {
+test('a space in a searched order number isn’t ignored: "#1 2" doesn’t find the dispute about order 12', () => {
   expect(filterDisputes([coldPizza], { search: '#1 2', isHistory: false }, now)).toEqual([]);
 });
 

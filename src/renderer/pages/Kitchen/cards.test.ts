@@ -29,12 +29,15 @@ test.each([
     { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] },
   ],
   ['a station without dishes to prepare sees only items that are not in our menu', new Set([SODA]), { 42: [null] }],
-])('a kitchen station sees all dishes of the orders that it has to work on: %s', (_case, stationProducts, expected) => {
-  const cards = cardsOf({ active, cancelled, stationProducts });
-  expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(
-    expected,
-  );
-});
+])(
+  'a kitchen station also sees the dishes that other stations make for the same order: %s',
+  (_case, stationProducts, expected) => {
+    const cards = cardsOf({ active, cancelled, stationProducts });
+    expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(
+      expected,
+    );
+  },
+);
 
 test.each([
   ['2026-12-25 20:50:01', 'fresh', 'há 10 minutos'],

@@ -27,7 +27,7 @@ test.each([
 
 const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
 
-test('if a product has no iFood price, a price change that is based on iFood’s prices uses the counter price', () => {
+test('when staff calculate new prices from the iFood prices, a product without an iFood price uses its counter price', () => {
   expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
     ifoodPrice: 11,
     ninefoodPrice: 11,

@@ -32,8 +32,9 @@ test.each([
   ['a counter order shows the stored customer’s name', { customer }, 'ANA LIMA'],
   ['a table’s order shows the waiter’s name', { orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
   ['a table’s order without a name shows "MESA"', { orderType: 'table' }, 'MESA'],
-])('the name on an order’s card depends on where the order came from: %s', (_case, fields, name) =>
-  expect(cardCustomerName(order(fields))).toBe(name),
+])(
+  'an order’s card shows the customer’s name, but the card of a table’s order shows the waiter’s name: %s',
+  (_case, fields, name) => expect(cardCustomerName(order(fields))).toBe(name),
 );
 
 test.each<[Partial<HistoryFilters>, string, number[]]>([

@@ -57,7 +57,7 @@ test.each([
   ['the first address if none is the default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
   ['an address that an older version stored as plain text', 'Rua das Flores, 12', 'Rua das Flores, 12'],
   ['null for a customer without an address', '[]', null],
-])('the address of a delivery order is taken from its customer: %s', (_what, addresses, snapshot) => {
+])('a delivery order gets the address that is stored for its customer: %s', (_what, addresses, snapshot) => {
   expect(addressSnapshot(customer(addresses))).toBe(snapshot);
 });
 
@@ -82,7 +82,7 @@ const PAYMENT = {
   changeFor: 100,
 } as const;
 
-test('the request that records a delivery contains its payment, customer and address', () => {
+test('a delivery order is sent to the hub with its payment, customer and address', () => {
   expect(finalizeRequest(sale, FEE, PAYMENT).order).toEqual({
     orderType: 'delivery',
     tableNumber: null,
@@ -100,7 +100,7 @@ test('the request that records a delivery contains its payment, customer and add
   });
 });
 
-test('the request that records a pickup contains the name that staff typed, and no address', () => {
+test('a pickup order is sent to the hub with the customer’s name that staff typed, and without an address', () => {
   expect(finalizeRequest({ ...sale, orderType: 'pickup' }, FEE, PAYMENT).order).toMatchObject({
     externalCustomerName: 'João',
     addressSnapshot: null,
@@ -108,7 +108,7 @@ test('the request that records a pickup contains the name that staff typed, and 
   });
 });
 
-test("the request that records a table's order has no payment, discount, delivery fee or address", () => {
+test('a table’s order is sent to the hub without a payment, discount, delivery fee or address', () => {
   const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, FEE).order;
   expect(order).toMatchObject({ tableNumber: 7, paymentMethod: null, paymentStatus: 'pending', changeFor: null });
   expect(order).toMatchObject({ subtotal: 69.8, total: 69.8, discount: 0, deliveryFee: 0, addressSnapshot: null });

@@ -37,11 +37,11 @@ test('a coupon is valid until the end of its last day', () => {
 
 const WITH_END = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
 
-test('a scheduled notice that expires at 20:00 has ended at 20:01', () => {
+test('a scheduled web menu notice that expires at 20:00 has ended at 20:01', () => {
   const notice = makeNotice({ ...WITH_END, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
 });
 
-test('a notice that is sent immediately has no expiry date, even if staff typed one', () => {
+test('a web menu notice that is sent immediately has no expiry date, even if staff typed one', () => {
   expect(makeNotice(WITH_END)).not.toHaveProperty('expiresAt');
 });

@@ -19,7 +19,7 @@ test.each([
   ['isn’t possible because no web menu is connected', 'Configurações salvas!', nowhere],
   ['fails because the connection is lost', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
 ])(
-  'the toast after saving settings says whether the web menu was updated: if the update %s, it says "%s"',
+  'after staff save settings, a message says whether the web menu was updated, too: if the update %s, the message is "%s"',
   async (_case, title, upload) => {
     vi.stubGlobal('window', { desktop: { invoke: upload } });
     await syncWebMenu('Configurações salvas');
