@@ -51,7 +51,7 @@ test('the hub’s window and services start even if a database migration has fai
   await hub.stop();
 });
 
-test('if the database is damaged at the start, staff can restore the newest undamaged backup from the window', async () => {
+test('if the database is damaged when ZarnFood starts, staff can restore the newest undamaged backup with one click', async () => {
   const dataFolder = newFolder();
   const { hub: yesterday, ask } = await openRestaurant({ dataFolder });
   await ask('backup:create');
@@ -70,7 +70,7 @@ test('if the database is damaged at the start, staff can restore the newest unda
   expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');
 });
 
-test('the hub’s window names the data folder if this folder is missing or can’t be written to', async () => {
+test('if the data folder can’t be used, ZarnFood’s window shows an error with the folder’s path', async () => {
   const file = join(newFolder(), 'a-file');
   writeFileSync(file, '');
   const unplugged = join(newFolder(), 'disk');

@@ -342,7 +342,7 @@ test('an order that the hub has refused stays on the waiter’s phone until the 
   expect(await ordersOf(8)).toEqual([]);
 }, 60_000);
 
-test('waiters can’t order a dish on their phones if its price depends on a required option', async () => {
+test('if a dish’s price depends on a required option, the waiter’s phone says that the cashier must enter the order', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
   const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
   const size = await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', minSelections: 1 });
@@ -422,7 +422,7 @@ test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(
   },
 );
 
-test(`the scripts of the waiters’ app have less than ${MOST_SCRIPT} kB`, async () => {
+test(`the waiters’ phone app loads less than ${MOST_SCRIPT} kB of scripts`, async () => {
   page = await openPhone('/status');
   const network = await page.createCDPSession();
   await network.send('Network.enable');
@@ -439,7 +439,7 @@ test(`the scripts of the waiters’ app have less than ${MOST_SCRIPT} kB`, async
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('when staff move guests to another table, they see which tables are occupied at that moment', async () => {
+test('when staff move guests to another table, a table that has just become occupied is shown as occupied', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,
@@ -488,7 +488,7 @@ test('in a browser, the kitchen display shows new orders after staff have entere
   await expect.poll(() => page.$eval('body', ({ textContent }) => textContent)).toContain('Salada');
 }, 30_000);
 
-test('in a browser, a waiter sees only the pages and buttons that they may use', async () => {
+test('a waiter who uses ZarnFood in a browser can’t open the settings, and sees no links to them', async () => {
   const refused: string[] = [];
   page = await openPage('about:blank');
   page.on('response', (response) => {

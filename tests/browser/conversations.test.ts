@@ -75,7 +75,7 @@ test('staff can take over a WhatsApp chat from the AI attendant', async () => {
   await see('[Mensagem apagada]');
 });
 
-test('staff can add a product to the cart of a chat, and place the order', async () => {
+test('staff can add a product to a customer’s cart in a WhatsApp chat, and then place the order', async () => {
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
   await page.keyboard.press('Enter');
@@ -101,7 +101,7 @@ test('staff can add a product to the cart of a chat, and place the order', async
   ]);
 });
 
-test('after staff have handed a chat back, the AI attendant answers it again', async () => {
+test('after staff have handed a chat back to the AI attendant, it answers the customer again', async () => {
   const countBefore = answers().length;
   await press('Devolver ao Bot');
   await page.locator('::-p-aria([name="Assumir"])').wait();

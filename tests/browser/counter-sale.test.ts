@@ -200,7 +200,7 @@ test('an unfinished delivery sale shows the customer’s current address when st
   await see('Rua Nova, 7');
 }, 60_000);
 
-test('a sale that staff send again after a lost response creates only one order', async () => {
+test('if the connection breaks while staff finish a sale, and they try again, only one order is created', async () => {
   await ask('cash:open', { pin: '1234' });
   await loseNextAnswer('pos:finalize');
   await press('REGISTRAR ENTREGA');
@@ -220,7 +220,7 @@ test('a sale that staff send again after a lost response creates only one order'
   expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
 }, 60_000);
 
-test('if staff open another page while an order is being sent, the order is stored once and isn’t shown as unsent', async () => {
+test('if staff open another page while an order is being sent, the order is stored once, and no warning appears', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
@@ -239,7 +239,7 @@ test('if staff open another page while an order is being sent, the order is stor
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a click on a toast’s close button is ignored if the toast has just moved under the pointer', async () => {
+test('if a notification moves under the mouse pointer just before a click, the click doesn’t close it', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');

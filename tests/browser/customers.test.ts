@@ -38,13 +38,13 @@ test('choosing a customer filter on page 2 shows page 1 of the matching customer
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('the link in the birthday notice shows only the customers whose birthday it is', async () => {
+test('the link in the birthday notice opens a list of the customers who have their birthday today', async () => {
   await page.evaluate(() => (location.hash = '#/customers?filter=birthday'));
   await see('Cliente 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(1);
 });
 
-test('the button "Todos" shows all customers again', async () => {
+test('the button "Todos" removes the filter from the list of customers', async () => {
   await press('Todos');
   await see('Página 1 de 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
@@ -70,7 +70,7 @@ test('saving a customer’s notes and address keeps the name that another window
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('if staff add a customer with a stored customer’s phone number, the stored one is renamed only after a confirmation', async () => {
+test('if staff add a customer whose phone number is already stored, the existing customer is renamed only after a confirmation', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');

@@ -179,7 +179,7 @@ test('all reports show matching figures for the same sales', async () => {
   await see('Nenhum pedido encontrado neste período.');
 });
 
-test('if staff choose another day and its report can’t be loaded, they see an error, not the figures of the first day', async () => {
+test('if the report for another day can’t be loaded, staff see an error instead of the figures shown before', async () => {
   await openTab('Vendas');
   await press('Hoje');
   await see('Faturamento Total\nR$ 1.234,56');

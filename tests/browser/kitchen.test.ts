@@ -29,7 +29,7 @@ const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'
 const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
 const cardOf = (id: number) => `#pedido-${id}`;
 
-test('each press on an order’s button in the kitchen moves the order one step, and so does a double click', async () => {
+test('on the kitchen display, a double click on an order’s button moves the order only one step', async () => {
   await openKitchen(page);
   await see(page, 'Nenhum pedido na fila');
   const id = await sell('Pizza');
@@ -93,7 +93,7 @@ async function openWithoutEvents(): Promise<Page> {
   return tablet;
 }
 
-test('a kitchen display shows new orders even if it gets no events from the hub', async () => {
+test('the kitchen display shows new orders even if the hub’s live notifications don’t reach it', async () => {
   const tablet = await openWithoutEvents();
   await see(tablet, 'Nenhum pedido na fila');
   const id = await sell('Risoto');
@@ -101,7 +101,7 @@ test('a kitchen display shows new orders even if it gets no events from the hub'
   await move(id, 'delivered');
 }, 30_000);
 
-test('the kitchen display shows an error when staff advance an order that was delivered meanwhile', async () => {
+test('staff see an error if they press an order’s button on the kitchen display after the order was delivered', async () => {
   const id = await sell('Risoto');
   const tablet = await openWithoutEvents();
   await tablet.locator(cardOf(id)).wait();

@@ -295,7 +295,7 @@ test('pressing "Atender" on a guest’s call opens the guest’s table', async (
   await page.keyboard.press('Escape');
 });
 
-test('a table’s unanswered call for staff disappears when the table’s bill is paid', async () => {
+test('a guest’s unanswered call for a waiter disappears from the screen when the table’s bill is paid', async () => {
   await send('table:call', { id: 3, tableNumber: 4, type: 'BILL' });
   await see('1 Chamado(s) de Mesa Ativo(s)');
   const items = [{ productId: null, productName: 'Suco', unitPrice: 8, quantity: 1 }];
@@ -304,7 +304,7 @@ test('a table’s unanswered call for staff disappears when the table’s bill i
   await expect.poll(() => page.$('#table-calls'), { timeout: 10_000 }).toBeNull();
 });
 
-test('a browser on another device must sign in with a PIN, whatever page it opens', async () => {
+test('every page of ZarnFood asks for a PIN first when staff open it in a browser on another device', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
   // Block bridge.js, which connects the program's own windows to the back end. Browsers on the network don't have it.

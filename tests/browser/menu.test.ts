@@ -118,7 +118,7 @@ test('a product’s dialog shows the profit margin that results from its recipe'
   expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
 });
 
-test('staff can change marketplace prices and the sequence of the products in the menu’s quick edit', async () => {
+test('in the menu page’s quick-edit mode, staff can change the marketplace prices and the sequence of products', async () => {
   const categoryId = await firstCategoryId();
   await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
   await page.locator('tr ::-p-text(Calabresa)').wait();
@@ -186,7 +186,7 @@ test('products that the AI reads from photos of a menu are saved after staff hav
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('ten clicks on the button “Analisar com IA” and the support’s code unlock the support tools', async () => {
+test('support staff can unlock their tools with ten clicks on “Analisar com IA” and a security code', async () => {
   expect(await page.$$('::-p-aria([name="Gerar Imagens IA"])')).toEqual([]);
   await press('Importar com IA');
   const button = await page.waitForSelector('::-p-aria([name="Analisar com IA"][role="button"])');
@@ -210,7 +210,7 @@ test('support staff can let the AI generate missing photos of products', async (
   ]);
 });
 
-test('a list of a thousand products renders only the visible ones, and scrolls to the last one', async () => {
+test('a list of a thousand products renders only the visible ones, and staff can scroll to the last one', async () => {
   const products = Array.from({ length: 1000 }, (_, index) => ({
     categoryId: 1,
     name: `Produto ${index + 1}`,
@@ -259,7 +259,7 @@ test('if staff raise a price by a percentage and then type another price, the ty
   await page.waitForSelector('::-p-xpath(//button[. = "Salvar" and @disabled])');
 });
 
-test('categories that staff drag to a new place stay there', async () => {
+test('a category that staff drag to a new place in the menu stays there', async () => {
   const namesOfTwo = async () => (await ask('menu:getCategories')).slice(0, 2).map(({ name }) => name);
   const [first, second] = await namesOfTwo();
   await press('Edição Rápida');

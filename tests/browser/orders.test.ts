@@ -76,7 +76,7 @@ test('an order that staff cancel disappears from the board', async () => {
   expect(await stored(id)).toMatchObject({ status: 'cancelled', cancelReason: 'Cliente desistiu' });
 });
 
-test('if staff advance an order that was just cancelled in another window, they see an error', async () => {
+test('staff see an error if they move an order to its next step after it was cancelled in another window', async () => {
   const id = await createOrder({ orderType: 'delivery' });
   await press(`Abrir pedido ${id}`);
   await see('Linha do Tempo');
@@ -88,7 +88,7 @@ test('if staff advance an order that was just cancelled in another window, they 
   await page.keyboard.press('Escape');
 });
 
-test('if an order’s card has just moved under the pointer, a click on it is ignored, but a key press is not', async () => {
+test('if an order’s card has just moved under the mouse pointer, a click on it is ignored, but a key press is not', async () => {
   const older = await createOrder({ status: 'new' });
   const newer = await createOrder({ status: 'new' });
   await see(`CONFIRMAR pedido ${older}`);
@@ -131,7 +131,7 @@ test('an unpaid delivery order can’t be finished without a payment method', as
   await isGone(id);
 });
 
-test('an order that was paid meanwhile in another window can’t be paid twice', async () => {
+test('an order that was just paid in another window can’t be paid again', async () => {
   const id = await openPaymentOnDelivery();
   await ask('orders:pay', { id, paymentMethod: 'pix' });
   await page.locator('::-p-aria([name="Dinheiro"][role="radio"])').click();
@@ -142,7 +142,7 @@ test('an order that was paid meanwhile in another window can’t be paid twice',
   await isGone(id);
 });
 
-test('the board shows 200 open orders, and a new order still appears quickly', async () => {
+test('a new order appears quickly on the order board even if 200 other orders are open', async () => {
   const database = new Database(join(hub.dataFolder, 'restaurante.db'));
   const addOrder = database.prepare(`INSERT INTO orders (source, order_type, status) VALUES ('ifood', 'delivery', ?)`);
   for (let count = 0; count < 200; count++) addOrder.run(ACTIVE_STATUSES[count % ACTIVE_STATUSES.length]);

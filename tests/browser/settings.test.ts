@@ -132,7 +132,7 @@ test('settings for printing and notifications are saved as soon as they are swit
   });
 });
 
-test('a new backup appears in the list', async () => {
+test('a backup that staff have just made appears in the list of backups', async () => {
   await open('Backup e Manutenção');
   await press('Fazer Cópia Agora');
   await page.locator('::-p-aria([name="Remover backup"])').wait();

@@ -183,7 +183,7 @@ test('a table with open orders can’t be removed', async () => {
   expect((await ask('tables:list')).map(({ number }) => number)).toContain(2);
 });
 
-test('the QR cards of the chosen tables are saved as pictures in a ZIP file', async () => {
+test('staff can save the QR codes of chosen tables as pictures in a ZIP file', async () => {
   await press('Gerar QR Codes');
   await press('Nenhuma');
   await press('13');

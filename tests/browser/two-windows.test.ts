@@ -28,7 +28,7 @@ const type = (label: string, text: string) => page.locator(`::-p-aria([name="${l
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const valueOf = (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value);
 
-test('saving the restaurant’s name keeps the phone and the opening hours that another window has changed meanwhile', async () => {
+test('saving the restaurant’s name keeps the phone number and the opening hours that another window has changed meanwhile', async () => {
   const day = { open: '18:00', close: '23:00', active: true };
   const week = Object.fromEntries(['seg', 'ter', 'qua', 'qui', 'sex', 'sab', 'dom'].map((name) => [name, day]));
   await ask('restaurant:update', { name: 'Cantina', addressZip: '01310100', openingHours: JSON.stringify(week) });

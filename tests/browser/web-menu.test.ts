@@ -25,7 +25,7 @@ const press = (name: string) => element(name).click();
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a new coupon is on the web menu at once', async () => {
+test('a new coupon appears on the web menu at once', async () => {
   await see(`/cardapio/${central.accounts[0]!.slug}`);
   await press('Novo Cupom');
   await element('Código do Cupom').fill('promo 10');
