@@ -731,7 +731,7 @@ describe('orders of the attendant', () => {
     });
   });
 
-  test('the AI attendant places no order with a dish that isn’t on the menu', async () => {
+  test('if a customer orders a dish that isn’t on the menu, the AI attendant says so and places no order', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     place({ items: [{ productId }, { productId: 999 }] });
@@ -739,7 +739,7 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
-  test('if a dish sells out after a customer has ordered it, the order keeps the dish, but the customer can’t order more of it', async () => {
+  test('a dish that sells out after a customer has ordered it stays in the order, but the customer can’t order more of it', async () => {
     const pizza = restaurant.addProduct();
     await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -825,12 +825,12 @@ describe('staff and the attendant', () => {
     }
   }
 
-  test('if staff change the cart while the AI model thinks, the AI attendant’s answer contains the changed cart', async () => {
+  test('if staff change a chat’s cart while the AI attendant thinks, the attendant’s answer lists the changed cart', async () => {
     await sayWhileCartChanges('Pix, vou buscar', 1);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 2 Pizza'), 5000);
   });
 
-  test('if staff change the cart three times while the AI model thinks, the chat is handed to them', async () => {
+  test('if staff change a chat’s cart three times while the AI attendant thinks, the attendant hands the chat to them', async () => {
     await sayWhileCartChanges('Pix, vou buscar, confirmo', 3);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Vou te passar para um atendente'), 5000);
     expect([requestsToModel().length, chat().handOverReason]).toEqual([3, 'failed']);
@@ -850,7 +850,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('an order that a customer writes while the AI attendant is off is left to the staff', async () => {
+  test('if a customer writes an order while the AI attendant is off, the attendant doesn’t place it later either', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -921,7 +921,7 @@ describe('staff and the attendant', () => {
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
   });
 
-  test('an unanswered chat isn’t handed to staff if they have read it and then switched the AI attendant off', async () => {
+  test('while the AI attendant is off, an unanswered chat that staff have already read isn’t handed to them', async () => {
     await readUnansweredChat();
     restaurantService.update({ aiEnabled: false });
     await checkInactivity();
@@ -947,7 +947,7 @@ describe('staff and the attendant', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'if the AI attendant is switched off while it %s, staff keep the chat even when the attendant is on again',
+    'if the AI attendant is switched off before its answer is sent, staff keep the chat even after it is switched on again: the attendant %s',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -1041,7 +1041,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('if staff have read a customer’s chat, the customer’s message on the next day starts a new chat with the AI attendant', async () => {
+  test('when a customer writes again the next day, a new chat with the AI attendant starts only if staff have read the old chat', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1175,17 +1175,20 @@ describe('staff and the attendant', () => {
     ['with a message that the AI attendant hasn’t answered', 'transferred', { status: 'bot', awaitsAnswer: true }],
     ['that staff have opened', 'active', { status: 'active' }],
     ['that was handed to the staff', 'transferred', { status: 'transferred' }],
-  ])('after 20 minutes without a message, a chat %s has the status "%s"', async (_which, status, idle) => {
-    await leaveIdle(idle);
-    expect(chat().status).toBe(status);
-  });
+  ])(
+    'after 20 minutes without a message, only the AI attendant’s answered chats are closed: a chat %s has the status "%s"',
+    async (_which, status, idle) => {
+      await leaveIdle(idle);
+      expect(chat().status).toBe(status);
+    },
+  );
 
   test.each([
     ['has ordered nothing', 1, false, '[]'],
     ['has ordered and has an empty cart', 0, true, '[]'],
     ['has ordered and has a new dish in the cart', 1, true, '[{"productName":"Pizza"}]'],
   ])(
-    'when an idle chat is closed, a customer who %s gets %d farewell messages',
+    'an idle chat is closed with a farewell message, unless the customer’s last order is complete: a customer who %s gets %d',
     async (_customer, farewells, hasOrdered, cart) => {
       await leaveIdle({ status: 'bot', cart }, hasOrdered);
       expect(chat().status).toBe('resolved');
@@ -1216,7 +1219,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('ZarnFood remembers that WhatsApp has ended the pairing until staff pair a phone again or disconnect WhatsApp', async () => {
+test('if WhatsApp is disconnected on the phone, ZarnFood reports this until staff connect a phone again or disconnect WhatsApp in ZarnFood', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

@@ -17,7 +17,7 @@ test('encrypting the same secret twice gives two different texts', () => {
   expect(encrypt('segredo')).not.toBe(encrypt('segredo'));
 });
 
-test('a secret that was encrypted while the machine id was unreadable can still be decrypted later', () => {
+test('a secret that was encrypted while the computer’s id couldn’t be read can still be decrypted later', () => {
   let known = false;
   const cipher = computer(() => {
     if (!known) throw new Error('sem permissão');

@@ -21,9 +21,12 @@ test.each([
   ['data:image/png;base64,AAAA', ''],
   ['media://secrets.json', ''], // files directly in the data folder are never pictures
   ['media://images/../secrets.json', ''],
-])('a picture’s stored path leads to a file only if it is in the picture folders: %s gives "%s"', (stored, file) => {
-  expect(resolvePhysicalPath(stored)).toBe(file);
-});
+])(
+  'a picture’s stored path is accepted only if the file is in one of the picture folders: %s gives "%s"',
+  (stored, file) => {
+    expect(resolvePhysicalPath(stored)).toBe(file);
+  },
+);
 
 test('an absolute path in the data folder is converted to a relative one', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
@@ -46,7 +49,7 @@ test('a picture that is saved twice is stored in one file', () => {
   expect(readdirSync(join(userDataFolder, 'images', 'products'))).toHaveLength(1);
 });
 
-test('saving a picture again repairs its file if that is incomplete', () => {
+test('saving a picture again repairs an incomplete file of that picture', () => {
   const bytes = Buffer.from('a picture');
   const file = resolvePhysicalPath(saveImageWithHash(bytes, 'products', 'png'));
   truncateSync(file, 3);

@@ -14,6 +14,6 @@ test.each([
   [['text-lg whitespace-nowrap', 'whitespace-normal text-balance'], 'text-lg whitespace-normal text-balance'],
   [['tint-status-new tinted', 'tint-danger'], 'tinted tint-danger'],
   [['border-b border-line', 'border-danger'], 'border-b border-danger'],
-])('a CSS class is dropped if a later one overrides all that it sets: %j becomes "%s"', (names, expected) => {
+])('a CSS class is dropped if a later class overrides all of its styles: %j becomes "%s"', (names, expected) => {
   expect(cn(...names)).toBe(expected);
 });

@@ -16,7 +16,7 @@ test('errorText returns a Portuguese message for the user, or the fallback if th
   }
 });
 
-test('after a successful request, the messages about its earlier failure and about invalid input disappear, but no others', async () => {
+test('after a successful save, the messages about an earlier failed save and invalid input disappear, but a printing error stays', async () => {
   vi.stubGlobal('requestAnimationFrame', () => 0);
   const refused = { success: false, error: 'Sem conexão' } as const;
   await orToast(Promise.resolve(refused), 'Erro ao imprimir');
@@ -26,7 +26,7 @@ test('after a successful request, the messages about its earlier failure and abo
   expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);
 });
 
-test('the error of a refused request keeps its code "refused" when a prefix is added to its message', async () => {
+test('an error keeps its code "refused" when a text is added in front of its message', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const refused = Promise.resolve({ success: false, error: 'Há estoque registrado.' } as const);
   await orReason(orThrow(refused).catch(rethrowWithPrefix('Erro ao excluir.')), 'Erro ao excluir.');

@@ -7,7 +7,7 @@ test('parseDbDate reads stored times as UTC', () => {
   expect(parseDbDate('2024-03-01T12:00:00.000Z')?.toISOString()).toBe('2024-03-01T12:00:00.000Z');
 });
 
-test('parseDbDate returns null for a text that is no time', () => {
+test('parseDbDate returns null for a text that isn’t a date', () => {
   expect(parseDbDate('amanhã')).toBeNull();
   expect(parseDbDate('')).toBeNull();
 });

@@ -91,12 +91,12 @@ test("an iFood order without a short number in its notes is shown with the last 
 
 const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
 
-test("the bill of a marketplace order is the order's total without the delivery fee", () => {
+test("the amount on a marketplace order's bill is the order's total without the delivery fee", () => {
   const order = { source: 'ifood', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });
 
-test('the bill of a counter order is based on its subtotal, not on its total', () => {
+test('the amount on a counter order’s bill is the order’s subtotal, not its total', () => {
   const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount).toBe(50);
 });

@@ -27,9 +27,12 @@ test.each([
   ['if two options are allowed, a second one is added', sauces, [22], 21, [22, 21]],
   ['a third one is ignored if two are allowed', sauces, [22, 21], 23, [22, 21]],
   ['an option can be deselected if the maximum is reached', sauces, [22, 21], 22, [21]],
-])('options can be chosen up to the maximum of their group: %s', (_what, from, chosen, pressed, expected) => {
-  expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
-});
+])(
+  'pressing an option selects or deselects it, up to the maximum of its option group: %s',
+  (_what, from, chosen, pressed, expected) => {
+    expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
+  },
+);
 
 const CHOICES: Choices = { options: { 2: [23, 22], 1: [12] }, extras: { 32: 2, 31: 0 } };
 
