@@ -127,7 +127,7 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   await see('Disponível');
 }, 60_000);
 
-test('an order that the waiter’s phone sends again after a lost response reaches the kitchen only once', async () => {
+test('the kitchen gets an order only once, even if the waiter’s phone sends it again after a lost response', async () => {
   await signIn();
   await pressTable(6);
   await press('Adicionar');

@@ -30,7 +30,7 @@ test('changes that staff make to the menu during a save are kept for the next sa
   expect(hasEdits(edits())).toBe(false);
 });
 
-test('fields that were saved in a product’s dialog no longer count as unsaved in the product list', () => {
+test('saving a product’s price in its dialog discards the unsaved price in the product list', () => {
   edits().editProducts([
     [1, { price: 40, available: false }],
     [2, { price: 30 }],

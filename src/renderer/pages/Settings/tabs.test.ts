@@ -20,7 +20,7 @@ test.each([
   expect(open(search)).toBe(name);
 });
 
-test('tabPath returns the right link for each of the 14 settings tabs', () => {
+test('for each of the 14 settings tabs, tabPath returns a link that opens this tab', () => {
   const names = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name));
   expect(names).toHaveLength(14);
   expect(names.map((name) => open(tabPath(name).split('?')[1]!))).toEqual(names);

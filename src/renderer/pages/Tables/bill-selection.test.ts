@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('if 0.6 of a dish is still unpaid, staff can select all of this rest or none of it', () => {
+test('if 0.6 of a dish is still unpaid, staff can select this rest for payment only as a whole', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
