@@ -29,7 +29,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('with the option to keep names, a customer isn’t changed when their phone number is registered under another name', () => {
+test('if only missing names may be added, registering a known phone number under another name doesn’t change the customer', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
