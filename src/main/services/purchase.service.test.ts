@@ -235,7 +235,7 @@ test('a supplier is found without typing the accents of its name', () => {
   expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ name: 'Sítio' }] });
 });
 
-test('suppliers are listed with the number of their products', () => {
+test('the list of suppliers shows how many products each supplier sells', () => {
   const supplierId = addSupplier('Sítio');
   supplierService.linkProduct({ supplierId, productId: addProduct('Arroz'), data: {} });
   expect(supplierService.list({}).suppliers).toMatchObject([{ productCount: 1 }]);
@@ -533,7 +533,7 @@ describe('invoices', () => {
     ['Un.', 'un'],
     ['un', 'UNID'],
   ])(
-    'an invoice updates a product’s purchase price only if both have the same unit: %s means the same as %s',
+    'an invoice updates a product’s purchase price only if their units match, however they are spelled: %s and %s',
     (unit, stockUnit) => {
       const productId = addProduct('Cerveja', { stockUnit });
       const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };

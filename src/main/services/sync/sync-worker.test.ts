@@ -96,7 +96,7 @@ async function after(seconds: number): Promise<void> {
   for (const platform of SYNC_PLATFORMS) await processPlatform(platform);
 }
 
-test('if a dish is edited several times in a row, each platform gets it only once', async () => {
+test('if staff edit a dish several times in a row, each platform gets only the final values, and only once', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const id = add('Margherita');
@@ -378,7 +378,7 @@ test('when staff sort dishes in ZarnFood, iFood lists them in the same sequence,
   expect(ifoodPeer.catalog.items.map(({ name, index }) => `${name} ${index}`)).toEqual(['C 2', 'B 1', 'A 0']);
 });
 
-test('edited and sold-out dishes are sent to iFood before imported ones', async () => {
+test('dishes that staff edit or take off sale are sent to iFood before newly imported dishes', async () => {
   const [first, second] = [add('A'), add('B')];
   await after(5);
   ifoodPeer.requests.length = 0;
