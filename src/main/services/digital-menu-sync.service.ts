@@ -33,7 +33,7 @@ export class DigitalMenuSyncService {
     return { active: !readSetting('digital_menu_paused'), hasAccount, connected: hasAccount && this.isReachable };
   }
 
-  /** Starts or stops fetching orders and guests' calls from the web menu. Changes of the menu are always uploaded. */
+  /** Starts or stops fetching orders, and calls from guests at tables, from the web menu. */
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
     this.stop();

@@ -7,8 +7,8 @@ import type { OutletName } from './outlets';
 const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
- * Records whether an outlet (such as iFood) can be reached. A single failed request doesn't show that the outlet is
- * down, because the request itself may be wrong. So this is mostly called after regular requests such as polling.
+ * Records whether an outlet (such as iFood) can be reached. If it answers again, the functions that wait for it are
+ * called.
  */
 export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   const waiting = unreachable.get(outlet);

@@ -83,7 +83,9 @@ async function listFrom(origins: Origin[], limit: number, offset: number): Promi
 const dueDay = sql<string>`substr(${financialRecords.dueDate}, 1, 10)`;
 const { amount, netAmount } = financialRecords;
 
-/** Rounds each amount to cents before it is added up. Otherwise, the sum could differ from the amounts in the list. */
+/**
+ * Rounds each amount to cents before it is added up, so that the total is the sum of the rounded amounts on the screen.
+ */
 const inCents = (value: SQL): SQL => sql`round(${value}, 2)`;
 
 async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['status'] | undefined): Promise<Origin> {
@@ -184,8 +186,8 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
 }
 
 /**
- * The sums of customers' online payments that no marketplace's payout includes, because the setting "Contas a Receber
- * Automático" was off when the orders were delivered.
+ * Customers' online payments for which ZarnFood has recorded no expected payout, as a sum for each marketplace. It
+ * records payouts only while the setting "Contas a Receber Automático" is on.
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader

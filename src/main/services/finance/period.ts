@@ -27,14 +27,14 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
   );
 
 /**
- * True if the period ends on December 31, 9999, the last day that the date picker offers. Its `end` is in the year
- * 10000, which can't be compared as text.
+ * True if the period includes December 31, 9999, the last day that the date picker offers. It then has no end in the
+ * query, because a date in the year 10000 can't be compared as text.
  */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
 /**
- * Converts a stored UTC time to the restaurant's local time, as in "2026-12-25 21:30:00". SQLite has no time zones, so
- * the expression contains every change to or from summer time within the period.
+ * An SQL expression that converts a stored UTC time to the restaurant's local time, as in "2026-12-25 21:30:00". It
+ * contains every change to or from summer time within the period.
  */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {
   const changes = clockChanges(start.getTime(), end.getTime());

@@ -27,8 +27,9 @@ export type Effect = () => void;
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
   /**
-   * Fetches from the marketplace what the event needs, and returns the function that applies the event. Rejects if the
-   * event must be sent again. `later`: the newer events of the same order that came in the same response.
+   * Fetches from the marketplace what the event needs, and returns the function that applies the event. If this
+   * rejects, the event isn't acknowledged, so the marketplace sends it again. `later` holds newer events of the same
+   * order.
    */
   prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
   /** Tells the marketplace that the events are handled, so that it doesn't send them again. */

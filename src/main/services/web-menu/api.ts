@@ -38,7 +38,6 @@ async function ask<Reply>(
   // If `reply` accepts `undefined`, the caller needs no data from the response. Any successful HTTP status is enough.
   const withoutData = reply.safeParse(undefined);
   if (withoutData.success && wasReceived(answer)) return withoutData.data;
-  // If the HTTP status was successful but the response isn't valid JSON, staff read `invalidAnswer`.
   throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
 }
 

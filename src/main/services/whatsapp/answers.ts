@@ -38,8 +38,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the AI attendant, but only while `isWanted` returns true. `answeredIds` are the customer's messages
- * that the text answers.
+ * Sends a text of the AI attendant, unless `isWanted` returns false just before. `answeredIds` are the customer's
+ * messages that the text answers.
  */
 export async function say(
   chat: Chat,
@@ -64,7 +64,6 @@ const sentByStaff = new Map<number, Promise<void>>();
 
 /** Sends an answer of the staff, and then marks all messages as answered that the customer had written before it. */
 export async function answerAsStaff({ id, lastMessageId }: Chat, send: () => Promise<void>): Promise<void> {
-  // Messages that arrive while this one is being sent stay unanswered.
   const sent = send().then(() => markAnswered(id, lte(messages.id, lastMessageId ?? 0)));
   sentByStaff.set(id, sent);
   try {

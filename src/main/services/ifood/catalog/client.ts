@@ -21,7 +21,9 @@ const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
-/** An id from iFood. A missing id is replaced by a random one, because iFood accepts no option without an id. */
+/**
+ * An id from iFood. A missing one gets a random id, because options are later sent back to iFood, which requires ids.
+ */
 const ownId = z
   .string()
   .min(1)

@@ -23,7 +23,7 @@ import { unsentParts } from '../../sync/queued-changes';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { MatchedMenu } from './matched-menu';
 
-/** The pause between two uploads: 99Food accepts five photos in ten seconds. */
+/** The pause between two uploads. 99Food accepts five photos in ten seconds, and we stay a little below that. */
 const PAUSE_MS = 2500;
 /** 99Food refuses a photo that was uploaded before. The error message contains the photo's URL. */
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
