@@ -49,8 +49,8 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * The order's total without the part that the customer has paid online. It is never negative, although a refund may lower
- * `total` below `paidOnline`.
+ * The order's total without the part that the customer has paid online. It is never negative, although a refund may
+ * lower `total` below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
