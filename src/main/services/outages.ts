@@ -27,9 +27,7 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 
-/**
- * Makes a regular request (such as polling) to an outlet, and records whether the outlet has answered.
- */
+/** Makes a regular request to iFood, 99Food or the web menu (`outlet`), and records whether the request succeeded. */
 export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {
     const answer = await request();

@@ -51,7 +51,8 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // Take the order's goods out of the stock again. After a delivery, the cancellation hasn't put them back.
+    // The cancellation put the order's goods back into the stock, so take them out again. Cancelling a delivered order
+    // doesn't put its goods back, so nothing is taken out for it.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

@@ -32,7 +32,8 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
-    // Staff have disconnected the store. Reading its data would connect it again.
+    // If staff have disconnected the store, its data must be deleted from the server, not read. With the data, the
+    // caller would connect the store again.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -102,10 +103,11 @@ export class CloudCopy {
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
-    // For this request, the server checks only the sign-in.
+    // For this request, the server checks the restaurant's sign-in, but not the store's access to the marketplace. So
+    // an error 401 means that the sign-in has expired.
     const answer = await centralServer.call('GET', this.path, call);
-    // If the server doesn't answer, the cause is unknown. Then the result is true, so that the caller doesn't remove
-    // the store by mistake.
+    // If the server doesn't answer, we don't know whether the sign-in has expired. Return true then, because after
+    // false the caller may disconnect the store.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

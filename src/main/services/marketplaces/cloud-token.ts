@@ -3,8 +3,8 @@ import { Refusal } from '@main/utils/errors';
 import { cloudAccountService } from '../cloud-account.service';
 
 /**
- * Returns the token for requests to the central server. It is the same token as for the AI. Stores are paired through
- * that server, because only it has ZarnFood's credentials at the marketplaces.
+ * Returns the token for requests to the central server. Staff need this server to connect a store at iFood or 99Food,
+ * because only the server has ZarnFood's credentials there.
  */
 export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();

@@ -35,9 +35,7 @@ export interface DisputeRequest {
   title: string;
 }
 
-/**
- * The actions that cancel an order, wholly or in part. Staff can also answer such a dispute in the order's own dialog.
- */
+/** A dispute's `action` is what the customer asks for. With these, it is to cancel the order or a part of it. */
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
 /** Stores a dispute and notifies staff. If the customer asks again, the same dispute is opened again. */
@@ -113,8 +111,8 @@ function refreshCancellationRequest(orderId: string): void {
 }
 
 /**
- * With these statuses, the refund may already be booked, so it isn't booked again. 'EXPIRED' is one of them, because
- * iFood accepts some disputes when the time to answer is over.
+ * No refund is booked for a dispute that already has one of these statuses, because it may have been booked before.
+ * 'EXPIRED' is one of them: iFood accepts some disputes itself if the restaurant doesn't answer in time.
  */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
@@ -171,7 +169,6 @@ export function getDispute(id: number): DisputeDetails | null {
     : null;
 }
 
-/** The dispute's history, newest entry first. */
 const eventsOf = (disputeId: number): DisputeEvent[] =>
   db
     .select()

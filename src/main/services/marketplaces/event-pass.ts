@@ -47,7 +47,8 @@ const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
  * An event's id is stored in the same transaction as its changes. So an event that is sent twice is applied only once.
  * An event that fails is sent again, and the order's newer events wait for it.
  *
- * Resolves to true if nothing failed. An event for which the marketplace lacks data doesn't count as a failure.
+ * Resolves to false if an event failed. It doesn't count as a failure if the marketplace doesn't have the order's data
+ * yet (`NOT_READY_YET`).
  */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,

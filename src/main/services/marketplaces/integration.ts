@@ -98,8 +98,8 @@ export class Integration {
   }
 
   /**
-   * True if staff have disconnected the store or have never paired one. False if the pairing was lost for another
-   * reason, because changes then wait until staff pair the store again.
+   * True if no store is connected because staff have disconnected it, or have never connected one. False if a store is
+   * connected, or was disconnected for another reason: new order statuses then wait until it is connected again.
    */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
@@ -162,8 +162,8 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // Without a paired store, the settings are stored for the former store. It gets them back when it is paired
-      // again.
+      // Staff can change settings while no store is connected. The store that was connected last then gets the new
+      // settings as well, in case staff connect it again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -214,8 +214,8 @@ export class Integration {
   }
 
   /**
-   * Called when the marketplace has refused this token, though it hasn't expired. The next request then asks for a new
-   * one.
+   * Called when the marketplace has refused this token, though it hasn't expired. The next request then renews the
+   * token, but only if this hasn't happened in the last five minutes.
    */
   distrust(accessToken: string): void {
     const stored = this.get()?.accessToken;
@@ -251,7 +251,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // When staff cancel a new pairing before it is finished, the former store no longer counts as lost.
+      // No store is connected, but staff may have begun to connect one. If they cancel that (`isLost` is false), the
+      // store that was connected last counts as disconnected by staff.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

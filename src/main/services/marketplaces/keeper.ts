@@ -28,7 +28,10 @@ const keeperOf = ({ keeper }: WithKeeper): 'here' | 'elsewhere' | undefined =>
 interface Store<Copy extends WithKeeper = WithKeeper> {
   name: string;
   integration: Integration;
-  /** `hasArrived`: whether the central server has received the data that this computer sent last. */
+  /**
+   * `hasArrived`: whether the central server has received the data that this computer sent last. Undefined if none was
+   * sent. `isUnanswered`: true if the server didn't answer when this computer last asked for the store's data.
+   */
   cloudCopy: { hasArrived: boolean | undefined; isUnanswered: boolean };
   readCopy: () => Promise<Copy | undefined>;
   /** Tells the central server that this computer fetches the store's orders. */
@@ -79,14 +82,15 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
-  // Without a cloud account, the central server can't be asked. This computer fetches the orders then.
+  // If the central server can't be asked, for example without a cloud account, this computer keeps fetching the orders.
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // True if this computer's last report to the central server didn't arrive. The server may still name the computer
-  // that fetched the orders before, so the report is sent again.
+  // True if this computer has told the central server that it fetches the orders, but the message didn't arrive. Then
+  // `keeper` may be the computer that fetched the orders before.
   const isReportLost = cloudCopy.hasArrived === false;
-  // True if the central server names no computer, and no report from this computer has arrived there yet.
+  // True if the central server doesn't know which computer fetches the orders, and this computer hasn't told it since
+  // the program was started.
   const isReportMissing = !keeper && !cloudCopy.hasArrived;
   if (isReportLost || isReportMissing) await sign();
   return keeper === 'elsewhere' && !isReportLost;

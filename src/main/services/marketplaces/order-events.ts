@@ -23,7 +23,7 @@ import { payoutTerms } from './payout-terms';
 interface Marketplace {
   name: string;
   source: OutletName;
-  /** The marketplace's clock. The times in its events come from this clock. */
+  /** The marketplace's clock, which may differ from this computer's. It is used to calculate how old an event is. */
   clock: PartnerClock;
   integration: Integration;
   /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
@@ -47,7 +47,7 @@ const COOKING_TAKES_MS = 10 * 60_000;
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 /** After this time, staff are told to look for the unreadable order on the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
-/** After this many failed tries, which take about a minute, staff are asked to confirm the order themselves. */
+/** If the automatic confirmation of an order has failed this many times, staff are asked to confirm the order. */
 const ATTEMPTS_BEFORE_NOTICE = 4;
 const LONGEST_WAIT_MS = 60_000;
 
@@ -69,15 +69,15 @@ export class OrderEvents {
    * event's time. `next` are the statuses from newer events of the same order, which arrived together with this one.
    */
   isOver(since: Date, next: OrderStatus[]): boolean {
-    // Some restaurants mark an order as "on its way" as soon as they accept it, and cook it afterwards. So "ready" and
-    // "on its way" only end the order if the event is older than ten minutes.
+    // Some restaurants set "on its way" as soon as they accept an order, and cook it afterwards. So in the first ten
+    // minutes after `since`, the statuses "ready" and "on its way" don't mean that the order is over.
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
   /**
-   * Fetches a new order and returns the function that stores it. `over`: the order has already ended, for example
-   * because it was cancelled. Then it is only stored for the reports: it isn't confirmed, and staff aren't notified.
+   * Returns the function that stores a new order and starts its automatic confirmation. `since` is the event's time.
+   * `over`: the order has already ended, so it is only stored for the reports, and staff aren't notified.
    */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
@@ -95,8 +95,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Throwing the error makes the marketplace send the event again. The event is only dropped if it is too old,
-      // staff were notified, and the marketplace has answered without readable details.
+      // After an error, the marketplace sends the event again. We only drop the event if it is too old, staff were
+      // notified, and the marketplace answers, but has no order details that we can read (`NOT_READY_YET`).
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -104,8 +104,8 @@ export class OrderEvents {
   }
 
   /**
-   * For an event without an order id. The marketplace may send it again with the id. If it doesn't do so within a
-   * minute, staff are notified and the event is dropped.
+   * Handles an event without an order id. In the first minute, this throws an error, so that the marketplace sends the
+   * event again, perhaps with the id. After that, staff are notified, and the returned function does nothing.
    */
   prepareNameless(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');

@@ -31,8 +31,8 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 export const CONCLUDED = 'CONCLUDED';
 
 /**
- * Called when the order has ended for the marketplace. An order that is paid at the door stays on the board until staff
- * have taken the money. Returns true if the order's status changed.
+ * Marks an order as delivered when it has ended for the marketplace. If the customer pays at the door, the order stays
+ * on the board until staff have taken the money. Returns true if the order's status changed.
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
@@ -40,7 +40,7 @@ export function conclude(externalId: string): boolean {
   // so staff have no money to collect.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
-  // The marketplace no longer checks the customer's delivery code, so staff aren't asked for it.
+  // Staff needn't enter the customer's delivery code any more: the marketplace doesn't check it after the order's end.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');
 }

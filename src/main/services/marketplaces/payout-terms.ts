@@ -3,7 +3,7 @@ import { PAYOUT_DEFAULTS, payoutNumber } from '@shared/utils/payout-defaults';
 
 import type { PayoutConfig } from '../finance/payouts';
 
-/** Reads the fees and the payout dates from the marketplace's settings, which store the numbers as texts. */
+/** Reads the marketplace's fees and payout plan from its settings, which store the numbers as texts. */
 export const payoutTerms = (settings: IntegrationSettings): PayoutConfig => ({
   payoutPlan: settings.payoutPlan || PAYOUT_DEFAULTS.payoutPlan,
   commissionFeePercent: payoutNumber(settings, 'commissionFeePercent'),

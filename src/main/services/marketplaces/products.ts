@@ -8,12 +8,13 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 /** An item of an order, as the marketplace or the web menu describes it. */
 export interface SoldItem {
   /**
-   * The item's id in an order from 99Food or the web menu. If the item was uploaded from ZarnFood, this is the
-   * product's id in ZarnFood.
+   * The item's id in an order from 99Food or the web menu. It is the product's id in ZarnFood, except for items that
+   * staff created on 99Food's own page.
    */
   productId?: string | null;
   /**
-   * The item's id at 99Food. If staff created the item on 99Food's own page, this isn't the product's id in ZarnFood.
+   * The value of `productId` again, but only in an order from 99Food. It is compared with the column `ninefoodItem`,
+   * which holds a product's id at 99Food if that isn't its id in ZarnFood.
    */
   ninefoodItem?: string | null;
   /**
@@ -64,19 +65,17 @@ const readMenu = (): Known[] =>
     .all();
 
 /**
- * Finds the product that had this code before `owner` got it, because the marketplace may still use the code for that
- * product. `namesakes` are the products that have the sold item's name.
+ * Finds the product that had this code before staff gave the code to `owner`. The marketplace may still use the code
+ * for the earlier product. `namesakes` are the products with the name that the order contains.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
-  // Example: product 17 has no code, so the marketplace uses its id as its code. Later, staff typed the code 17 for
-  // `owner`.
+  // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   const [namesake] = namesakes;
-  // If iFood sells `owner` but not `namesake`, the code can only mean `owner`.
+  // If iFood's menu contains `owner` but not `namesake`, the customer must have ordered `owner`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has no code, staff may have given its former code to `owner`. The marketplace may still use that code
-  // for `namesake`.
+  // If `namesake` has a code of its own, the order would contain that one. If it has none, it may have had this code.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 

@@ -13,16 +13,17 @@ import { findByExternalId } from './orders';
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
- * Called in the transaction that pairs a store, before the former store's record is replaced. If it is the same store
- * as before, it gets the order statuses that it missed. Otherwise, its menu will be matched with ours.
+ * Called when a store is connected, before its record replaces the previous store's. If it is the same store, ZarnFood
+ * sends it the order statuses that were set while it was disconnected. Otherwise, its menu is compared with ZarnFood's.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drops the changes that were queued for the former store's menu. Entries of the type 'listing' stay, because the new
-  // store's menu must be compared with ours, too.
+  // Delete the changes that were queued for the previous store's menu. A queued comparison of the menus ('listing')
+  // stays, because its options in the column `changed` also apply to the new store.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // `isNew` is true if no store was paired before. Prices that staff have already set for this marketplace then stay.
+  // Staff may have set special prices for this marketplace. They are kept when the first store is connected (`isNew`).
+  // When another store replaces it, the prices from the new store's menu overwrite them.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
