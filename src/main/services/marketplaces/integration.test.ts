@@ -56,7 +56,7 @@ test.each([
   ['it expires in 4 minutes', 4, 'old'],
   ['it expired a minute ago', -1, null],
 ])(
-  'if renewing a token fails, the store stays paired and uses the old token until it expires: %s',
+  'if renewing the access token fails, iFood stays connected and the old token is used until it expires: %s',
   async (_case, left, usable) => {
     pair('old', left);
     const token = store.ensureValidToken();
