@@ -111,7 +111,10 @@ function KitchenDisplay() {
   );
 }
 
-/** Redirects browsers to their own sign-in page. `state` contains the page to open after signing in. */
+/**
+ * Redirects to the sign-in page for browsers, which differs from that of the desktop program. `state` contains the page
+ * to open after signing in.
+ */
 function RemoteSignIn() {
   const { state } = useLocation() as { state: unknown };
   return <Navigate to={signInPath()} replace state={state} />;

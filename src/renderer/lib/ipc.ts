@@ -79,8 +79,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // Read localStorage first, because `useAuthStore` may not have loaded the session yet. For users who don't stay
-  // signed in, only `useAuthStore` has the token.
+  // `browserSession` reads the token from localStorage, even before `useAuthStore` has loaded it. The token of a user
+  // who doesn't want to stay signed in isn't in localStorage. `sessionToken` reads it from `useAuthStore`.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

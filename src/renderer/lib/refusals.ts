@@ -1,8 +1,8 @@
 import type { Failure } from '@shared/types/outcome';
 
 /**
- * Thrown when the back end refuses a request, for example because the register is closed. The window doesn't
- * report these errors, because the back end reports them if necessary.
+ * Thrown when the back end refuses a request, for example because the register is closed. The window's ErrorTracker
+ * sends no error report for it.
  */
 export class RequestRefused extends Error {
   override readonly name = 'RequestRefused';

@@ -20,8 +20,8 @@ const isSettling = (control: Element): boolean =>
 /**
  * Ignores presses that were meant for something else:
  * - on an element that has just moved under the finger (see `markAsMoved`),
- * - the second click of a double click, if it hits another control than the first one. That happens when the first
- *   click has replaced the button, or closed a dialog that covered another button.
+ * - the second click of a double click, if the first click has changed what is there: it has replaced the button,
+ *   changed its label, or closed a dialog that covered another button.
  */
 export function stopStrayPresses(): void {
   let last: { control: Element; name: string | null } | undefined;
@@ -32,8 +32,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Also remember a click that is ignored because its button has just moved. Otherwise, a second click on the same
-    // button would count as stray.
+    // Store the clicked control even if the click is ignored below because the control has just moved. The user then
+    // clicks it again, and that click must work.
     if (event.type === 'click' && !isStraySecond) last = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

@@ -79,7 +79,7 @@ interface ConversationState {
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** The next four functions throw an error if they fail. Its message can be shown to the user. */
+  /** `transferToHuman`, `returnToBot`, `resolve` and `startConversation` throw an error with a message for the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
@@ -217,7 +217,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // The list may lack this chat, because it is old or was just begun. Reading the list again adds the open chat.
+        // The loaded list may lack this chat, because it is old or was just begun. Load the list again: the back end
+        // always includes the selected chat.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;

@@ -10,7 +10,6 @@ export interface PaginationProps {
   onChange: (page: number) => void;
 }
 
-/** Buttons for the previous and the next page. Nothing is drawn if there is only one page. */
 export function Pagination({ page, pageCount, onChange }: PaginationProps) {
   const lastPage = Math.max(1, pageCount);
   // If the current page no longer exists, for example after a deletion, go to the last page.

@@ -26,8 +26,8 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
-      // This toast is fading out. Forget the id that the toast library gave it, or else a new toast with the same `id`
-      // would fade out, too.
+      // This toast is fading out, so remove it from `shownById`. Otherwise, the next toast with this `id` would replace
+      // its text, and would disappear with it.
       if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };
@@ -61,7 +61,7 @@ export const toast = {
   },
 };
 
-/** Updates the toasts' position whenever one of them appears, changes or closes. */
+/** Whenever a toast appears, changes or closes, positions all toasts and makes the moved ones ignore clicks briefly. */
 function watchToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();

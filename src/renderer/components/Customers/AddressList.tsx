@@ -20,7 +20,7 @@ type AddressDraft = typeof NO_DRAFT;
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
 
-/** Adds the address that staff are typing to the customer's addresses. Returns undefined if it is incomplete. */
+/** Adds the typed address, if any, to the customer's addresses. Returns undefined if the address is half filled in. */
 export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
   if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
   if (!isComplete(draft)) return undefined;

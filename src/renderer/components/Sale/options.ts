@@ -13,7 +13,6 @@ export interface Choices {
 export const isFull = (group: OptionGroup, chosen: number[]): boolean =>
   group.maxSelections > 1 && chosen.length >= group.maxSelections;
 
-/** Selects or deselects an option. In a group that allows only one option, a new choice replaces the earlier one. */
 export function toggleOption(group: OptionGroup, chosen: number[], id: number): number[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (group.maxSelections === 1) return [id];

@@ -122,7 +122,7 @@ function DataForm({
   return (
     <ProfileForm
       check={() => (!name || !email) && 'Preencha nome e e-mail'}
-      // The request must not be empty, so the name is sent even if nothing was edited.
+      // Without a new e-mail, always send the name, because the central server might refuse an empty request.
       change={{ userId: user.id, name: changes.email ? changes.name : name, email: changes.email }}
       texts={{
         submit: 'Salvar Alterações',

@@ -13,7 +13,7 @@ const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servido
 
 /**
  * Shows the progress of sending menu changes to iFood, 99Food and the web menu. The card is in the lower left corner,
- * where it doesn't cover buttons such as "save". Only its own buttons take clicks: all others go to the page behind it.
+ * where it doesn't cover buttons such as "save". A click on the card beside its buttons goes to the page behind it.
  */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();

@@ -20,7 +20,6 @@ interface OpeningHoursEditorProps {
   onChange: (week: WeekHours) => void;
 }
 
-/** One row for each weekday, with a switch for open or closed and the opening hours. */
 export function OpeningHoursEditor({ value, onChange }: OpeningHoursEditorProps) {
   return (
     <ul className="divide-line border-line divide-y rounded-lg border">

@@ -89,8 +89,8 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  // Keep the carts that are being filled in this tab. Another tab may have deleted them from localStorage, because each
-  // tab discards the unsent carts of tables that it doesn't show.
+  // Keep the carts that the waiter is filling in this browser tab, even if another tab has deleted them from
+  // localStorage.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
@@ -110,15 +110,13 @@ function storeCart(tableNumber: number, cart: Cart | undefined): void {
 
 const guestsOf = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
 
-/**
- * Changes the dishes in a cart, unless the cart is being sent. A changed cart is a new order, so its old request id is
- * removed.
- */
+/** Changes the dishes in a table's cart. A cart that is being sent can't be changed. */
 function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state === 'sending') return;
   const lines = change(cart?.lines ?? []);
   const guests = cart ? guestsOf(cart) : { bill: billShown() };
+  // Leave out the cart's `requestId`: the changed cart is a new order, and gets a new id when it is sent.
   storeCart(tableNumber, lines.length > 0 ? { state: 'filling', ...guests, lines } : undefined);
 }
 
@@ -210,7 +208,8 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // True if the signed-in waiter must enter the PIN again. The order is sent after that.
+    // True if the signed-in waiter's session has expired. The order is sent after they have entered their PIN again.
+    // `oldSession` is only set if the order is from a waiter who has signed out.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;
@@ -220,10 +219,10 @@ async function deliver(tableNumber: number): Promise<void> {
   }
 }
 
-/** Warns the waiter that an order has reached the kitchen although they had stopped it. */
+/** Warns the waiter that the kitchen has received an order which the waiter has changed or discarded since. */
 function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latestCarts()[tableNumber];
-  // The waiter must check the new order before it is sent, because it may repeat dishes that the kitchen already has.
+  // Put the table's present cart on hold until the waiter has checked it. It may repeat dishes of the received order.
   if (cart && cart.state !== 'sending') {
     storeCart(tableNumber, { state: 'onHold', ...guestsOf(cart), lines: cart.lines, refusal: HAS_ARRIVED });
   }

@@ -26,8 +26,8 @@ export function reloadShownAnswers(): void {
 }
 
 /**
- * Returns the answer to a request, for a page that shows it. The request is sent when the page opens, and again when
- * the connection is back, when the phone's screen is turned on, and every `everyMs` milliseconds.
+ * Sends a request when a page opens, and returns the answer. Sends it again when the connection is back, when the
+ * phone's screen is turned on, and every `everyMs` milliseconds. `of` is the table's number in the request's path.
  */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;

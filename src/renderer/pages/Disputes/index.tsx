@@ -24,8 +24,8 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // If the list is empty, the next new dispute opens automatically. Otherwise, staff choose one themselves, so that
-  // they don't press a button of the wrong dispute.
+  // Once the list is empty, let the next new dispute open automatically. While other disputes are listed, none of them
+  // replaces a dispute that has just closed, because staff might press a button that they meant for the closed one.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

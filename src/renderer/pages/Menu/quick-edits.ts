@@ -32,7 +32,7 @@ interface QuickEditStore extends QuickEdits {
   editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
   moveCategories: (order: readonly number[]) => void;
   moveProducts: (categoryId: number, order: readonly number[]) => void;
-  /** Called after a product's dialog has saved some fields. Forgets the table's unsaved changes to the same fields. */
+  /** Forgets the unsaved changes to some fields of a product, because staff have just saved them in its dialog. */
   dropFields: (id: number, savedFields: object) => void;
   forgetProduct: (id: number) => void;
   discard: () => void;

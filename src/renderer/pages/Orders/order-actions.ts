@@ -128,7 +128,8 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     // Send the service fee that the order already has. `payment.serviceFee` is 0, because the dialog didn't add any.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
-    // The payment may have been refused because the order's total has changed. So ask again, with the new total.
+    // The payment may have been refused because the order's total has changed. `askPayment` reloads the order and asks
+    // again.
     if (!isPaid) return askPayment(order);
     ask(null);
     updateDetails(order.id, null);

@@ -39,7 +39,7 @@ export function useSale(begin: () => Sale) {
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };
-      // For a table, the message stays until it is closed, because its guests are waiting for their food.
+      // The message about a table's order stays until staff close it, because guests are waiting for their food.
       if (tableNumber) toast.message(`O pedido da mesa ${tableNumber} não foi enviado`, { duration: Infinity, action });
       else toast.message(title, { duration: 10_000, action });
     };

@@ -23,8 +23,8 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // Listen in the capture phase, before a dialog handles the key. Otherwise, Escape would close the dialog and then
-    // also leave the screen.
+    // Listen in the capture phase, so that `isOverlayOpen` still finds an open dialog. Later, Escape has already closed
+    // the dialog, and would also leave the sale screen.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

@@ -168,7 +168,6 @@ export function renderTableQrImage(content: CardContent, design: CardDesign): Pr
   });
 }
 
-/** Loads an image. Resolves to null if that fails. */
 export async function loadImage(address: string): Promise<HTMLImageElement | null> {
   const image = new Image();
   // Without this, a picture from another server would taint the canvas, which then can't be exported as a file.

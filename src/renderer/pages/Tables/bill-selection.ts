@@ -89,8 +89,8 @@ const COMMON_PARTS: [part: number, parts: number][] = [
 const TOLERANCE = 0.02;
 
 /**
- * Returns the quantities to show for a line of the bill. They are in parts of a unit if staff have divided the line, or
- * if the unpaid rest of a unit is one of `COMMON_PARTS`. Otherwise they are in units.
+ * Returns the quantities to show for a line of the bill. If guests share a dish, its quantities are shown in parts: if
+ * 0.67 of a pizza is unpaid, the screen shows 2 of 3 parts.
  */
 export function detectFractionParts(
   remainingQty: number,
@@ -123,7 +123,7 @@ export const itemsToPay = (items: BillItemSelection[]): BillItemSelection[] =>
 
 interface Charges {
   serviceFeePercent: number;
-  /** The discount on this payment. It is taken out of `billDiscount`. */
+  /** The discount on this payment only. */
   discount: number;
   /** The part of the bill's discount that earlier payments haven't used. */
   billDiscount: number;

@@ -33,7 +33,7 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // Card and Pix payments can't be counted like notes and coins, so start with the sums that ZarnFood has recorded.
+    // For card and Pix, start with the payments that ZarnFood has recorded, not with the sums that the cashier entered.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });

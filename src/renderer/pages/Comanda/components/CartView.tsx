@@ -43,8 +43,9 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </ul>
       </main>
       {/*
-       * These buttons ignore presses for a moment, or else a double press on "Ver Sacola" would also send the order.
-       * When the guests move to another table, the buttons change, and the new `key` makes them ignore presses again.
+       * Just after the cart has opened, these buttons ignore presses. Otherwise, a double press on "Ver Sacola" would
+       * open the cart and send the order. `key` repeats this pause when the guests' move to another table changes the
+       * buttons.
        */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (

@@ -10,8 +10,8 @@ import { PendingFile } from './PendingFile';
 const SENDABLE = 'image/*,video/*,audio/*,.pdf,.doc,.docx,.txt,.zip';
 
 /**
- * The field for an answer. Enter sends it, and Shift+Enter begins a new line. A half-written answer stays when staff
- * open another chat.
+ * The field for an answer to the customer. Enter sends it, and Shift+Enter begins a new line. Each chat keeps its own
+ * half-written answer.
  */
 export function Composer({ conversationId }: { conversationId: number }) {
   const { sendMessage, sendMedia } = useConversationStore.getState();

@@ -24,8 +24,8 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * For each chat id, the function that returns the request id of a sale. A sale that is sent again has the same id, so
- * that it doesn't become a second order.
+ * For each chat id, a function that returns a request id for the data of a sale. The id only changes with the data. So
+ * if an unchanged sale is sent twice, the back end recognises it, and doesn't make a second order.
  */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 

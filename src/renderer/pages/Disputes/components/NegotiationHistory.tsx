@@ -14,7 +14,6 @@ const PARTIES = {
   system: { name: 'Sistema', icon: Bot, look: 'bg-ink/8 text-muted' },
 };
 
-/** The messages and answers of both sides, newest first. */
 export function NegotiationHistory({ events }: { events: DisputeEvent[] }) {
   return (
     <section>

@@ -47,7 +47,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
-  /** Marks a payout as received, or as pending again. Nothing else of a payout can be edited. */
+  /** Marks money from a marketplace as received by the restaurant, or as pending again. */
   async function mark({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
     const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
@@ -107,8 +107,8 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // Staff can edit the records that they have entered, but not sales, cash expenses or
-                      // marketplaces' payouts.
+                      // Only records that staff have entered on this page can be edited. Sales and cash expenses aren't
+                      // stored records, and money from a marketplace has an `integrationId`.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

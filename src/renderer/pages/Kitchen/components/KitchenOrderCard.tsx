@@ -83,11 +83,11 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * Keeps the first dish of a long card visible. The `sticky` button below can't cover the padding of this `div`,
-       * and `-mt-24` moves the first dish into that padding.
+       * The `sticky` button below must not cover the first dish of a long card. The button can't enter this padding, so
+       * `-mt-24` moves the first dish into the padding.
        */}
       <div className="pt-24">
-        {/* A list of more than about fifty dishes scrolls, so that the other orders stay on the screen. */}
+        {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
           {order.items.map((line) => (
             <Line key={line.id} line={line} />

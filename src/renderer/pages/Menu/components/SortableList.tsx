@@ -21,7 +21,7 @@ import { GripVertical } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 
 interface SortableListProps {
-  /** The rows in the order in which they are shown. */
+  /** The id and the name of each child, in the order of the children. */
   rows: readonly { id: number; name: string }[];
   /**
    * Called when staff have dropped the row `id` on the row `targetId`. The dropped row should take that row's place.

@@ -12,7 +12,7 @@ import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
   const { invoke } = useIpc();
-  // Begin with the default hours, because the cloud account doesn't contain the restaurant's opening hours.
+  // `readWeek(null)` returns the default hours.
   const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {

@@ -12,7 +12,7 @@ interface IfoodStepProps {
   onDone: () => void;
 }
 
-/** Requests an appointment with ZarnFood's support, which must connect a restaurant with iFood for the first time. */
+/** Requests an appointment with ZarnFood's support staff, who connect the restaurant to iFood. */
 export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
@@ -50,8 +50,8 @@ export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
 }
 
 /**
- * Sends the request for an appointment. If that fails, the wizard goes on, and a notice with a button to try again
- * stays for a while.
+ * Asks ZarnFood's support staff for an appointment to connect iFood. If the request fails, the setup goes on, and an
+ * error message offers to try again.
  */
 async function requestSupport(invoke: IpcClient['invoke'], contact: { email: string; phone: string }): Promise<void> {
   try {

@@ -20,8 +20,8 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // The orders of the later pages. `after` is the first page. When that page is reloaded, the later ones are dropped,
-  // because it may now end with another order.
+  // The older orders that were loaded after the first page, `data`. Drop them when `data` is reloaded: new orders may
+  // have pushed some orders off the first page, and these would be missing between `data` and the older orders.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];

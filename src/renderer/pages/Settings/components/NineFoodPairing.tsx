@@ -19,7 +19,7 @@ export function NineFoodPairing() {
     const answer = await orReason(invoke(IpcChannel.NINEFOOD_GET_BIND_URL, {}), 'Erro ao gerar link de vinculação.');
     if (!answer) return;
     setAddress(answer.url);
-    // ZarnFood's own window opens 99Food's page at once. In a browser, the user must click the link that is shown now.
+    // The desktop program opens 99Food's page in the browser. Users of ZarnFood in a browser must click the shown link.
     if (!isDesktop()) return;
     const request = invoke(IpcChannel.COMMON_OPEN_EXTERNAL_URL, answer.url);
     if (await orToast(request, 'A página não abriu sozinha')) {

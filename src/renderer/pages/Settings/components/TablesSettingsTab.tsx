@@ -14,7 +14,6 @@ import { type EditedTable, TableEditRow, TableRowView } from './TableRows';
 
 const COLUMNS = ['Nº', 'Identificador (Label)', 'Lugares', 'Formato', 'Área do\u00A0Salão', 'Status', 'Ações'];
 
-/** Adds, edits and removes the tables of the dining room. */
 export default function TablesSettingsTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
@@ -134,7 +133,6 @@ export default function TablesSettingsTab() {
   );
 }
 
-/** The fields of a table that this page edits. */
 const editable = ({ id, number, label, seats, shape, area }: TableSummary): EditedTable => ({
   id,
   number,

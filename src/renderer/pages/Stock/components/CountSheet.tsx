@@ -42,10 +42,7 @@ interface CountSheetProps {
   onClose: () => void;
 }
 
-/**
- * The form for the counted quantities. Approving the count adds the differences to the stock. Setting the stock to the
- * counted quantities would undo the sales made meanwhile.
- */
+/** The form for the counted quantities. The stock only changes when a manager approves the count. */
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, [session.categoryId]);
@@ -63,7 +60,10 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /** Returns a product's counted quantity, and in `system` the stock that it is compared with. */
+  /**
+   * Returns a product's counted quantity, and in `system` the stock according to ZarnFood. For a saved quantity, that
+   * is the stock stored with it, because the present stock may have changed since the count.
+   */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };

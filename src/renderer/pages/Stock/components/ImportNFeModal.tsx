@@ -15,7 +15,6 @@ interface ImportNFeModalProps {
   /** The file that staff dropped on the page. Without it, the dialog asks for a file. */
   file?: File;
   onClose: () => void;
-  /** Called with the purchase order that was made from the invoice. */
   onSuccess: (order: PurchaseOrder) => unknown;
 }
 

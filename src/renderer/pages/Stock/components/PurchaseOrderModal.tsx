@@ -231,8 +231,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // The key is the line's id, because an invoice may have two lines for the same product. A new line has no
-              // id yet, but staff can add each product only once.
+              // The key is the line's id, because a purchase order that was made from an invoice may contain a product
+              // twice. A new line has no id yet, but staff can add each product only once.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

@@ -16,7 +16,7 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
   draft: { label: 'Em Rascunho', tone: 'neutral' },
 };
 
-/** Lists all stock counts. Only managers can approve a count, because that changes the stock. */
+/** Lists all stock counts. Only managers (the role `admin`) can approve a count, because that changes the stock. */
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');

@@ -125,7 +125,6 @@ export function TableCloseBillModal({
 
   useBillKeys(content, selection, (chosen) => {
     chooseMethod(chosen);
-    // Moves the focus to the next step: for cash to the received amount, otherwise to the button "Confirmar Pagamento".
     if (chosen !== 'cash') payButton.current?.focus();
     else receivedField.current?.focus();
   });

@@ -7,7 +7,7 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /** Returns the latest error message. A string would still be the message from before the button was pressed. */
+  /** Returns the error message of the last request. A function, because the request is sent after rendering. */
   readError: () => string | null;
   disabled?: boolean;
 }
