@@ -57,7 +57,7 @@ test('for a dish that was ordered at iFood, the order shows the price that iFood
   expect(lineAmount({ ...lineWithExtras, subtotal: 88 }, 'ifood')).toBe(88);
 });
 
-test('if iFood hasn’t sent the price of an ordered dish, ZarnFood calculates it', () => {
+test('if iFood hasn’t sent the price of an ordered dish, it is calculated from the unit price and the extras', () => {
   expect(lineAmount({ ...lineWithExtras, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
@@ -85,7 +85,7 @@ test("an iFood order is shown with iFood's short order number from its notes", (
   expect(externalNumber({ ...ifoodOrder, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
 });
 
-test("an iFood order without a short number in its notes is shown with the last six characters of iFood's id", () => {
+test('an iFood order whose notes contain no order number is shown with the last six characters of its iFood id', () => {
   expect(externalNumber(ifoodOrder)).toBe('123456');
 });
 

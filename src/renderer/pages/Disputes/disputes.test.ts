@@ -46,35 +46,35 @@ const TIME = {
 
 test.each([
   [
-    'an entry without a message gets a fixed text',
+    'no message, so a fixed text is shown',
     { source: 'IFOOD', message: 'null' },
     {},
     { text: 'Ação automática ou sem mensagem detalhada.' },
   ],
   [
-    'a proposal in JSON is described in words',
+    'a proposal in JSON',
     { source: 'MERCHANT', message: JSON.stringify(TIME) },
     {},
     { text: 'Proposta de +20 min: Alta Demanda na Loja', who: 'restaurant' },
   ],
   [
-    'a proposed refund is shown with its amount',
+    'a proposed refund with its amount',
     { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs' },
     { body: REFUND },
     { offer: expect.stringMatching(/^Valor: R\$\s12,50$/) },
   ],
   [
-    'the code of a reason is replaced with its Portuguese name',
+    'the code of a reason',
     { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs +20 min: HIGH_STORE_DEMAND' },
     { body: TIME },
     { text: 'Propôs +20 min: Alta Demanda na Loja', offer: undefined },
   ],
   [
-    'a message in invalid JSON is shown as it is',
+    'invalid JSON, which is shown unchanged',
     { source: 'IFOOD', message: '{quebrado' },
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
   ],
-])('the entries in the history of a dispute are shown as readable text: %s', (_case, entry, metadata, shown) => {
+])('the history of a dispute shows JSON and codes as Portuguese text: %s', (_case, entry, metadata, shown) => {
   expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(shown);
 });

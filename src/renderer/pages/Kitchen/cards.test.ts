@@ -40,14 +40,14 @@ test.each([
 );
 
 test.each([
-  ['2026-12-25 20:50:01', 'fresh', 'há 10 minutos'],
-  ['2026-12-25 20:50:00', 'waiting', 'há 10 minutos'],
-  ['2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
-  ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
-  ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // the clock of the kitchen's screen is slow
+  ['after 9:59 minutes', '2026-12-25 20:50:01', 'fresh', 'há 10 minutos'],
+  ['after 10 minutes', '2026-12-25 20:50:00', 'waiting', 'há 10 minutos'],
+  ['after 19:59 minutes', '2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
+  ['after 20 minutes', '2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
+  ['a new order, if the screen’s clock is slow', '2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'],
 ])(
-  'an order is "waiting" after 10 minutes and "late" after 20: at 21:00 UTC, an order from %s is "%s" (%s)',
-  (createdAt, urgency, waitingTime) => {
+  'the kitchen’s screen shows an order as "waiting" after 10 minutes and as "late" after 20: %s',
+  (_case, createdAt, urgency, waitingTime) => {
     expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
   },
 );

@@ -26,7 +26,7 @@ test.each([
   ['two of three unpaid quarters', 0.75, 0.5, 3, 2, 4, undefined],
   ['one of four halves', 2, 0.5, 4, 1, 2, 2],
 ])(
-  'if guests share a dish, the bill shows how many of its parts are selected for payment: %s',
+  'the bill shows a shared dish in whole parts, such as 2 of 3 instead of 0.67: %s',
   (_case, remaining, chosen, remainingParts, selectedParts, totalParts, divided) => {
     expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
       isSplit: true,
