@@ -29,8 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Store our current prices. If the marketplace still lists one of them after staff have changed it in ZarnFood,
-      // it isn't mistaken for a price that staff have set at the marketplace.
+      // Store our current prices, so that a later comparison of the two menus shows which side has changed a price.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

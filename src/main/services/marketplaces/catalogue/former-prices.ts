@@ -26,8 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Stores the current price of each dish and option that has no stored price yet. If the marketplace still lists this
- * price after staff have changed it in ZarnFood, it isn't mistaken for a price that staff have set at the marketplace.
+ * Stores the current price of each dish and option that has no stored price yet. A later comparison of the
+ * marketplace's menu with ours then shows which side has changed a price.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -36,11 +36,9 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /**
- * Stores our current prices in place of older ones. A later comparison with this marketplace's menu shows which prices
- * staff have changed since.
- *
- * `isNew`: true for the restaurant's first store at this marketplace. Then the prices for this marketplace alone aren't
- * stored, so that the comparison keeps them.
+ * Stores our current prices in place of those stored earlier. With `isNew` (the restaurant's first store at this
+ * marketplace), prices that staff have set for this marketplace alone aren't stored. The next comparison of the menus
+ * then treats them as new, and doesn't overwrite them with the marketplace's prices.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
@@ -48,8 +46,8 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
 }
 
 /**
- * Returns a function that looks up the stored price of a dish or an option. `column` selects the general price (the
- * default) or the price for this marketplace alone.
+ * Returns a function that looks up what a dish or an option cost in ZarnFood when its price was last stored here.
+ * `column` selects the general price (the default) or the price for this marketplace alone.
  */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
@@ -68,8 +66,8 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // Once staff have changed an option's general price, it counts at all marketplaces, because no screen shows an
-  // option's price for one marketplace alone.
+  // If staff have changed an option's general price, the marketplace gets the new price, whatever price it lists. Staff
+  // couldn't correct a price for one marketplace alone, because no screen shows such prices for options.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

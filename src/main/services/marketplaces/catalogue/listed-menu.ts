@@ -26,12 +26,15 @@ export interface ListedOption {
 }
 
 export interface ListedProduct extends ListedOption {
-  /** The product's id at the marketplace. */
+  /** The product's id in the marketplace's menu. */
   tie: string;
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own id. */
+  /**
+   * Only for 99Food: the value of `tie`, if it must be stored with our product. Left out for an item that was uploaded
+   * from ZarnFood, because its id at 99Food is our product's own id.
+   */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -52,22 +55,19 @@ export interface ListedGroup {
  */
 export const EXTRAS_GROUP = 'Adicionais';
 
-/**
- * Where a listed menu comes from: a marketplace or the web menu. The fields say which of our columns and ids belong to
- * this source.
- */
+/** Describes a marketplace or the web menu, so that its menu can be compared with ZarnFood's. */
 export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * Returns the id that our product has at this source, or an empty text if it has none yet. iFood assigns an id of its
-   * own to each item. 99Food gets our ids when our menu is uploaded.
+   * Returns our product's id at the marketplace, or an empty text if it has none yet. iFood gives each item a new id.
+   * 99Food uses our product's id once our menu was uploaded.
    */
   tieOf: (product: Product) => string;
   /**
-   * Only for 99Food: returns the id of the product's item at 99Food, even if staff have created it on 99Food's own
-   * page.
+   * Only for 99Food: like `tieOf`, but also knows the ids of items that weren't uploaded from ZarnFood, such as those
+   * that staff have created on 99Food's own page.
    */
   itemOf?: (product: Product) => string;
   /**
@@ -75,7 +75,7 @@ export interface MenuSource {
    * that they aren't confused with iFood's. Defaults to the id itself.
    */
   keyOf?: (item: string) => string;
-  /** True if this source also gets the extras that belong to no option group. */
+  /** True if ZarnFood's extras that belong to no option group are part of this menu. 99Food's menu lacks them. */
   knowsExtras: boolean;
 }
 

@@ -19,7 +19,8 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Until our menu is uploaded (`lastSyncAt`), our dish's id may belong to another dish at 99Food.
+  // 99Food uses our dishes' ids once our menu was uploaded (`lastSyncAt`). Before that, our dish has no id at 99Food,
+  // where the same number may stand for another dish.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

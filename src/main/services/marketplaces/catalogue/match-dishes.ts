@@ -13,12 +13,13 @@ type Pair = [ListedProduct, Product];
 
 interface Options {
   /**
-   * The marketplace's items whose dishes staff have deleted in ZarnFood. Such an item isn't matched with a newer dish
-   * of the same name.
+   * The ids of the marketplace's items whose dishes staff have deleted in ZarnFood. Such an item isn't matched with a
+   * newer dish of the same name.
    */
   deleted?: ReadonlySet<string>;
   /**
-   * True: dishes of the same name that nothing else tells apart are matched in their order. False: they aren't matched.
+   * What happens if both menus have several dishes of one name, and nothing else tells these apart. True: the first is
+   * matched with the first, the second with the second. False: none of them is matched.
    */
   inOrder?: boolean;
   /**
@@ -31,7 +32,7 @@ interface Options {
 /**
  * Matches a marketplace's dishes with ours. The result has four lists:
  * - `tied`: matched by the id of the marketplace's item, which is already stored with our dish.
- * - `found`: matched by code, name, category or price, the surest first.
+ * - `found`: matched by code, name, category or price.
  * - `unknown`: we have no dish of this name, or it is already matched with another of the marketplace's dishes.
  * - `unclear`: dishes of ours have the same name, but nothing tells which one belongs to the marketplace's dish.
  * Ingredients are never matched, whatever their name or code.
@@ -68,8 +69,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // The codes may come from the restaurant's former program, and mean other dishes in ZarnFood. So a code alone only
-  // counts if most dishes with the same code also have the same name.
+  // The marketplace's menu may have codes from the restaurant's former program, which mean other dishes in ZarnFood. So
+  // dishes are only matched by code alone if most dishes with the same code also have the same name.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;

@@ -28,12 +28,12 @@ import { findExtrasGroup, pairByName } from './product-writer';
  * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code,
  *    name, category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
  * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. But if iFood lists it at 50, or at
- *    a price that it had in ZarnFood before (`former-prices.ts`), it gets no `ifoodPrice`, and iFood follows our general
- *    price.
- * 3. Who decides what is on sale? We do: a dish that is sold out in ZarnFood goes off sale at iFood. One that is only
- *    paused at iFood stays paused there, and on sale in ZarnFood.
- * 4. Which menu is newer? Usually ours. After an old backup was restored, it is iFood's (`isOurMenuOlder`): the dish
- *    then also takes over from iFood whether it is on sale. Only what staff have changed since the restore stays.
+ *    a price that it had in ZarnFood before (`former-prices.ts`), it gets no `ifoodPrice`, and iFood follows our
+ *    general price.
+ * 3. What is on sale? A dish that is sold out in ZarnFood goes off sale at iFood. A dish that is paused only at iFood
+ *    stays paused there, and stays on sale in ZarnFood.
+ * 4. Which menu is newer? Usually ours. After an old backup was restored, iFood's menu is newer (`isOurMenuOlder`).
+ *    Then iFood's menu decides what is on sale in ZarnFood, except for what staff have switched since the restore.
  *
  * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing in ZarnFood.
  */
@@ -51,7 +51,7 @@ interface MatchOptions {
    * the price in the marketplace's menu.
    */
   keepsSetPrices?: boolean;
-  /** True if our menu comes from an old backup, so that the marketplace's menu is newer. */
+  /** True after an old backup was restored: prices and sold-out dishes are then taken from the marketplace's menu. */
   isOurMenuOlder?: boolean;
   /**
    * True: stores for all matched dishes which of their options exist only at iFood. Needed once after an update,
@@ -68,8 +68,8 @@ export const readListingRequest = (changed: number): MatchOptions => ({
 });
 
 /**
- * Finds our dish for each item of a marketplace's menu, and stores the item's id with the dish. `takeOver` then updates
- * newly matched dishes from the marketplace's menu.
+ * Finds our dish for each item of a marketplace's menu, and stores the item's id with the dish. Dishes that are matched
+ * for the first time are then updated from the marketplace's menu.
  */
 export function matchMenus(
   from: Marketplace,
@@ -83,8 +83,9 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // The marketplace may have newer prices than ZarnFood in two cases: an old backup was restored, or our menu hasn't
-  // been uploaded to 99Food yet (`tieOf` returns an empty text).
+  // Dishes that were matched before are only updated if the marketplace may have newer prices: after an old backup was
+  // restored, and before our menu is uploaded to 99Food. Until that upload, 99Food gets no prices from ZarnFood, and
+  // `tieOf` returns an empty text.
   const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(mayHaveNewerPrice), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -122,13 +123,13 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 }
 
 /**
- * Drops a queued price change if the marketplace already lists our price. Otherwise, this queues the price that staff
- * have set for iFood alone, if there is one.
+ * Drops a queued price change if the marketplace already lists our price. If iFood lists another price, this queues the
+ * price that staff have set for iFood alone: they may have set it before iFood was connected, when nothing was queued.
  */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // This is only for iFood. 99Food gets the prices that staff have set for it when our whole menu is uploaded.
+  // 99Food needs no queued change, because it gets all prices with the upload of our whole menu.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
@@ -158,15 +159,12 @@ interface TakeOverRules {
   isOurMenuOlder: boolean;
 }
 
-/**
- * Updates a matched dish and its options from the marketplace's menu. `choosePrice` and `chooseAvailable` decide which
- * prices and statuses stay as they are in ZarnFood.
- */
+/** Updates a matched dish and its options in ZarnFood from the marketplace's menu. */
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // After an old backup was restored, the marketplace's menu overwrites ours. Only changes that staff have made since
-  // the restore are kept.
+  // What staff have changed since an old backup was restored is still queued for the marketplace. These changes are
+  // newer than the marketplace's menu, so they aren't overwritten.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -185,8 +183,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // A dish that another marketplace also sells has probably only been paused at this one, so it stays on sale in
-    // ZarnFood. `productExtras` are left out, because only iFood gets them.
+    // If the dish is on another marketplace's menu, too, it has probably only been paused at this one. So the dish and
+    // its options stay on sale in ZarnFood. This doesn't hold for `productExtras`, which only iFood's menu has.
     const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
     return listed.isAvailable || isOnlyPaused;
   };
@@ -233,7 +231,7 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
 /**
  * Pairs each option that the marketplace lists for the dish with our option of the same name.
  * - `known`: our option. Undefined if we don't have it.
- * - `group`: the id of our option group. Null if the option belongs to none of our groups.
+ * - `group`: the id of our option group. Null if we don't have the group, or if the option is an extra without a group.
  */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);

@@ -29,8 +29,8 @@ export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: P
   row[priceColumn] ?? row.price;
 
 /**
- * Returns the price to store for one marketplace alone. Null if the marketplace lists one of the `general` prices, so
- * that it also gets later changes of the general price.
+ * Returns the price to store for one marketplace alone. `general` are our general price and, if known, an earlier one.
+ * If the marketplace lists one of them, the result is null: the general price then counts at this marketplace.
  */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;

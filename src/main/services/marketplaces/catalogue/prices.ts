@@ -19,8 +19,9 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * Returns two functions that change the prices of many products at once: the general prices, or only those for this
- * marketplace. `onStored` gets the products as they were before the change.
+ * Returns two functions that change many prices at once: for all products of a category, or for a list of products.
+ * Both can change the general prices, or only the prices for `marketplace`. `onStored` gets the products as they were
+ * before the change.
  */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,

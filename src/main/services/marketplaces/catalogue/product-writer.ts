@@ -48,10 +48,10 @@ type Known = Priced & { id: number; imagePath: string | null };
  */
 export class ProductWriter {
   private readonly rules: Rules;
-  /** For each product id, the bits of `CHANGED` that are still to be sent to the marketplace. */
+  /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** The options that exist only at iFood, by product id. Once an option is saved in ZarnFood, its entry is deleted. */
+  /** By product id: the options that exist only at iFood. Options that the import adds to ZarnFood are removed here. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
@@ -61,10 +61,7 @@ export class ProductWriter {
    * price of ours.
    */
   private isTied = false;
-  /**
-   * True if the product being saved was already matched with an item of this marketplace. At 99Food, `isTied` is false
-   * for such a product until our menu is uploaded.
-   */
+  /** True if the product being saved was matched with an item of this marketplace before this import. */
   private wasMatched = false;
 
   constructor(rules: Rules) {
@@ -74,7 +71,10 @@ export class ProductWriter {
     this.unsent = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
-  /** Saves a listed product and returns its id in our menu. `known` is our product that it was matched with, if any. */
+  /**
+   * Saves a product of the marketplace's menu in ZarnFood, and returns its id in ZarnFood. `known` is the product in
+   * ZarnFood that is updated. Without it, a new one is added.
+   */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
     const { tieOf, itemOf = tieOf, knowsExtras } = from;
@@ -168,8 +168,9 @@ export class ProductWriter {
   }
 
   /**
-   * True if a sold-out product is being matched with an item of the marketplace for the first time. The marketplace
-   * doesn't know yet that the product is sold out.
+   * True if a product that is sold out in ZarnFood is matched with an item of the marketplace for the first time: the
+   * marketplace doesn't know yet that it is sold out. Always false if the marketplace's menu replaces ours, because
+   * that menu then decides what is on sale.
    */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.wasMatched && !available;
@@ -199,8 +200,8 @@ export class ProductWriter {
   }
 
   /**
-   * Combines the marketplace's option groups or options with ours of the same name. When the menus are merged, those
-   * that only ZarnFood has are kept.
+   * Combines the marketplace's option groups or options with ours of the same name. Those that only ZarnFood has are
+   * kept, except if the marketplace's menu replaces ours.
    */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
@@ -256,9 +257,9 @@ export class ProductWriter {
 }
 
 /**
- * Finds the group in which iFood lists the product's extras that belong to no option group. ZarnFood sends this group
- * last, named `EXTRAS_GROUP`. An ordinary group may have the same name. So the last group only counts if iFood lists
- * more groups of this name than ZarnFood has.
+ * Finds iFood's group for the extras that belong to no group in ZarnFood. ZarnFood sends them as the last group, named
+ * `EXTRAS_GROUP`. Staff may have given another group this name. So the last one is only taken if iFood has more groups
+ * of this name than ZarnFood.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],
