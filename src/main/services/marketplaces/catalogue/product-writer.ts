@@ -57,10 +57,10 @@ export class ProductWriter {
   /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * True if the marketplace already gets changes of the product's general price. If false, it may still list an old
-   * price of ours.
+   * True if the marketplace already gets changes of the product's price and options from ZarnFood. 99Food gets them
+   * only after the first upload of our menu.
    */
-  private isTied = false;
+  private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */
   private wasMatched = false;
 
@@ -81,11 +81,11 @@ export class ProductWriter {
     this.otherMarketplaces = known
       ? othersThan(from).filter((other) => (other.itemOf ?? other.tieOf)(known) !== '')
       : [];
-    this.isTied = known !== undefined && tieOf(known) !== '';
+    this.getsOurChanges = known !== undefined && tieOf(known) !== '';
     this.wasMatched = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOff);
-    if (this.isTied && hasUnsentOptions) return id;
+    if (this.getsOurChanges && hasUnsentOptions) return id;
     this.saveOptions(id, listed, knowsExtras);
     return id;
   }
@@ -147,16 +147,18 @@ export class ProductWriter {
   }
 
   /**
-   * True if the product keeps the price that is set in ZarnFood for this marketplace alone. Options aren't checked,
-   * because no screen sets such a price for them.
+   * True if the product's price for this marketplace alone stays as it is in ZarnFood. False if it is replaced by the
+   * price in the marketplace's menu.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
+    if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
-    // If the marketplace lists the price that is stored for it, this price stays, even if it equals the general price.
-    const isListed = !this.rules.replace && storedPrice === listed.price;
-    // Until our menu is uploaded to 99Food, our general price doesn't count there. So only a price that staff have set
-    // for 99Food alone can be newer than the listed price.
-    const mayBeNewer = this.isTied || (this.wasMatched && storedPrice !== null);
+    // Keep this price even if it equals the general price. Without it, the marketplace's price would change with the
+    // general price.
+    const isListed = storedPrice === listed.price;
+    // Before our menu's first upload to 99Food, changes of the general price don't count there. So only a price that
+    // staff have set for 99Food alone can be newer than the listed price.
+    const mayBeNewer = this.getsOurChanges || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
@@ -223,7 +225,8 @@ export class ProductWriter {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    const former = this.isTied ? undefined : this.formerPrices(table, known.id);
+    // A marketplace that doesn't get our changes yet may list an earlier price of ours.
+    const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
       [this.rules.from.priceColumn]: priceFromListing(table, { listed: price, general: known.price, former }),
