@@ -98,8 +98,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
 /**
- * Used to check which of the restaurant's computers fetches the store's orders. `sign` tells the central server that it
- * is this computer.
+ * What the functions in `keeper.ts` need to find out whether this computer or another one fetches the store's orders.
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 

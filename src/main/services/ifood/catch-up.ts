@@ -27,7 +27,9 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      if (!status || status === 'confirmed') return; // confirming the order would print its tickets a second time
+      // An order's tickets are printed when it is confirmed. Orders that are confirmed at iFood were printed before the
+      // restore, so they aren't confirmed again here.
+      if (!status || status === 'confirmed') return;
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);
     } catch (error) {

@@ -199,7 +199,8 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `Pedido #${id8}: O iFood enviou sua proposta ao cliente.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED') {
-    // This event contains no proposal (`alternative`), so the customer has replied to the restaurant's proposal.
+    // iFood uses this event for two things. With a proposal (`alternative`), iFood has sent the restaurant's proposal
+    // to the customer. Without one, the customer has replied to the proposal.
     ask('⚖️ Cliente Respondeu à Proposta', `Pedido #${id8}: O cliente respondeu à sua proposta de negociação.`);
   }
 }

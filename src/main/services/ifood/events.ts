@@ -23,7 +23,7 @@ import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
-  /** iFood's long code for what has happened, such as PLACED. */
+  /** What has happened, such as PLACED. iFood's short codes, such as PLC, are converted to this form. */
   code: string;
   metadata: JsonRecord;
   createdAt: Date;
@@ -188,8 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these two reasons, iFood opens a dispute, and staff are notified of the dispute instead. Only a restored order
-  // needs this notice as well, because the kitchen must prepare it.
+  // For these two reasons, iFood opens a dispute, and staff are notified of the dispute instead. But if the order was
+  // already cancelled in ZarnFood and is now active again (`restored`), staff must tell the kitchen to prepare it.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';

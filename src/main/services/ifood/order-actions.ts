@@ -42,8 +42,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Without a paired store, the request below fails. iFood is marked as unreachable, so that the request is retried as
-  // soon as iFood answers again.
+  // Without a paired store, the request below fails. It is treated like an outage of iFood, so that the request is
+  // retried as soon as the store is paired again and iFood can be reached.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
   // deliveries.

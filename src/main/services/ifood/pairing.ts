@@ -112,7 +112,7 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
   return {};
 }
 
-/** Returns the store that the token names, as a list with one store. Undefined if the token names no store. */
+/** Returns a list with the first store that the token names. Undefined if the token names no store. */
 function readMerchantFromToken(accessToken: string): IFoodMerchant[] | undefined {
   const parts = accessToken.split('.');
   const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;
@@ -211,7 +211,6 @@ function restoreSession(copy: CopiedSession): void {
   const merchantId = copy.merchantId || null;
   const isActive = copy.status === 'active' && merchantId !== null;
   const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
-  // `autoConfirm` is taken from this computer's own settings, not from the copy.
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   transaction(() => {
     if (merchantId) prepareForStore(merchantId);

@@ -73,8 +73,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // The sync queue sends these dishes again later, because the batch may fail. After a price batch, a dish that is
-    // off sale can't wait, because iFood may still be selling it.
+    // The sync queue sends these dishes again, because the batch may fail. That isn't urgent, so they move to the end
+    // of the queue. But after a price batch, dishes that are off sale keep their place: iFood may be selling them.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
     sendLast(
       'ifood',
@@ -122,8 +122,8 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // If staff have given this dish's code to another dish meanwhile, iFood may have changed the other dish. So both
-    // dishes are checked.
+    // iFood finds the batch's dishes by their codes. If staff have given this dish's code to another dish since the
+    // batch was sent, iFood may have changed that other dish instead. So both are compared with what was sent.
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }

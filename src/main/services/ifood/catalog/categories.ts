@@ -77,18 +77,17 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /**
- * True if the dish's item at iFood must have the status "on sale". If our category is off sale, iFood takes the whole
- * category off sale, so only an item that iFood lists in another category must be switched off itself.
- *
- * `ifoodCategoryId`: the category of the item at iFood. Undefined if iFood has no such item.
+ * True if the dish's item at iFood must have the status "on sale". An item keeps this status while its category is off
+ * sale, because iFood then sells nothing from the category. But if iFood lists the item in another category than
+ * ZarnFood does, the item itself must go off sale.
  */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /**
- * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. Switching it at iFood could
- * switch dishes that are in other categories in ZarnFood.
+ * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. The category must then not be
+ * switched at iFood, where it may contain dishes that ZarnFood has in other categories.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

@@ -103,7 +103,7 @@ export async function patchCategory(
 export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
   ask(path`/categories/${id}`, { method: 'DELETE', retry: false });
 
-/** Deletes a product at iFood. This also removes it from iFood's menu. */
+/** Deletes a product at iFood, together with the item that sells it on iFood's menu. */
 export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
   ask(path`/products/${id}`, { method: 'DELETE', retry: false });
 

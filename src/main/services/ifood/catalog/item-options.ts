@@ -28,8 +28,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // True if iFood still lists our group under an older name. Such a group has an option for which `onlyAtIfood` holds
-    // our group's id.
+    // A group that staff have renamed in ZarnFood has its old name at iFood. We can recognise it only if it contains an
+    // option that exists only at iFood, because `onlyAtIfood` holds our group's id for such an option.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -48,8 +48,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // True if the group's id shows that ZarnFood created the group at iFood. The group was deleted or renamed in
-    // ZarnFood since, so it isn't sent back, and iFood deletes it.
+    // True if ZarnFood created this group at iFood: the group has the id that ZarnFood computes from the name. The dish
+    // no longer has a group of this name in ZarnFood, so the group isn't sent back, and iFood deletes it.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });
@@ -77,8 +77,8 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
 }
 
 /**
- * The dish's groups and options in iFood's form. Their ids are computed from their names, so that they are the same
- * each time the dish is sent.
+ * The dish's groups and options in iFood's form. Their ids are computed from the dish's id and their names, so that
+ * each request for the dish contains the same ids.
  */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(

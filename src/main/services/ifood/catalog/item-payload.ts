@@ -47,8 +47,8 @@ export function buildIfoodPayload(
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // If staff have removed a photo in ZarnFood, it is removed at iFood, too. A photo that staff have uploaded on iFood's
-  // own page stays.
+  // If ZarnFood has no photo to send, iFood keeps the photo that it has, which staff may have uploaded on iFood's page.
+  // But a photo that came from ZarnFood is removed at iFood after staff have removed it in ZarnFood.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
@@ -109,8 +109,8 @@ export function buildIfoodPayload(
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
 /**
- * Returns the ids of the dish's item and product at iFood. If one of the dish's options has the same id, the dish gets
- * new ids, because an option needs an id of its own.
+ * Returns the ids of the dish's item and product at iFood. Missing ids are created. If one of the two ids already
+ * belongs to an option of the dish, both are replaced by new ones.
  */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);

@@ -5,8 +5,8 @@ import { and, ne, sql } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 
 /**
- * Converts the codes that earlier versions stored to the present format, "itemId:code:productId". For example, the code
- * "ITEM-ID" of dish 17 becomes "ITEM-ID:17:".
+ * Earlier versions stored only the id of a dish's item at iFood. Converts it to the format "itemId:code:productId",
+ * with the dish's id in ZarnFood as the code. For dish 17, "ITEM-ID" becomes "ITEM-ID:17:", without a product id.
  */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;

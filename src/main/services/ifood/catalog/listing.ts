@@ -17,8 +17,8 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // If a dish has no description, ZarnFood sends the dish's name in that field. So a description that equals the name
-  // counts as none.
+  // When ZarnFood uploads a dish without a description to iFood, it sends the dish's name as the description. So a
+  // description that equals the name is ignored here.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

@@ -3,7 +3,8 @@ import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
 /**
- * iFood's menu, read once for several changes. To find an item that ZarnFood has changed since, the menu is read again.
+ * Caches iFood's menu, so that several changes need only one download. The menu is downloaded again to find an item
+ * that ZarnFood has changed since the last download.
  */
 export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   /** The ids of items that we have changed since the menu was read. */

@@ -28,8 +28,8 @@ import { IfoodMenuCache } from './menu-cache';
 const OPTIONS_AT_ONCE = 5;
 
 /**
- * Sends a whole dish to iFood. Only the parts that `changed` names are taken from ZarnFood. Everything else, such as a
- * discount, a pause, a photo or options that only iFood has, is sent back as iFood has it.
+ * Sends a whole dish to iFood. The parts in `changed` (bits of `CHANGED`) are taken from ZarnFood. All other parts are
+ * sent back as iFood has them, so that a discount or a photo that staff have set on iFood's own page stays.
  */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
@@ -53,8 +53,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   try {
     await send(payload);
   } catch (error) {
-    // If iFood has refused the dish, the ids that the dish had before are stored again. The code that staff have typed
-    // stays.
+    // If iFood has refused the dish, the column `external_code` gets back its previous value, with the previous ids. If
+    // staff have typed a new code for the dish meanwhile, the column keeps the new code.
     const before = offer.product.externalCode;
     const isTyped = typed() !== ownCode(tie);
     if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
@@ -63,8 +63,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
   if (item && !(changed & CHANGED.options)) return;
-  // iFood keeps the status of existing options when their item is sent, so each option is switched by its own request.
-  // The requests are awaited, or an older status could arrive after a newer one.
+  // Sending an item doesn't change the status of options that iFood already has, so each option is switched by its own
+  // request. We wait for these requests, so that none arrives after those of the dish's next upload.
   await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
     const answer = await patch('/options/status', { optionId, status });
     const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);
@@ -80,8 +80,8 @@ const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
 /**
- * Sends a whole dish to iFood. If iFood refuses it, for example because its text is too long, at least its new price
- * and status are sent. The error is thrown afterwards.
+ * Sends a dish to iFood as `publish` does. If that fails, for example because the dish's text is too long for iFood, at
+ * least its new price and status are sent. The error is thrown afterwards.
  */
 export async function syncProduct(
   productId: number,
@@ -92,7 +92,8 @@ export async function syncProduct(
   try {
     await publish(productId, changed, menuCache);
   } catch (error) {
-    // Without an item at iFood, or while iFood can't be reached, the price and the status can't be sent either.
+    // Try to send the price and the status alone. This is only possible if iFood can be reached and has an item for the
+    // dish.
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
     if (!itemId) throw error;
@@ -153,8 +154,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // An option that staff have paused on iFood's own page stays paused until they switch any of the dish's options in
-  // ZarnFood. The sync queue doesn't say which option was switched.
+  // `CHANGED.switched` says that staff have switched one of the dish's options in ZarnFood, but not which one. So every
+  // option that is on sale in ZarnFood goes on sale at iFood, even if staff have paused it on iFood's own page.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -163,13 +164,13 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  // An option that comes back on sale may be missing at iFood. Only sending the whole dish can add it.
+  // An option that staff have put back on sale may be missing at iFood. To add it, the caller must send the whole dish.
   return !mayComeBack || pairs.every(({ option }) => option);
 }
 
 /**
- * Looks for a dish of the same name at iFood, as staff may have created it on iFood's own page. If there is one, the
- * menus are matched, so that the dish isn't listed twice.
+ * If iFood's menu already has an item with the dish's name, stores the item's id with the dish. Otherwise, iFood would
+ * list the dish twice. Throws if several dishes have this name, so that it is unclear which one the item belongs to.
  */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
@@ -184,7 +185,8 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // If no item at iFood is known for the dish, the whole dish must be sent, but only if it is on sale.
+  // The dish has no known item at iFood. If it is off sale, nothing needs to be sent, so return true. If it is on sale,
+  // return false: the caller then sends the whole dish.
   if (!itemId) return product !== undefined && !isOffered(product);
   // No change is left to send, so only check that iFood has the dish. `itemId` is stored before the dish is first sent,
   // and that request may have failed.
@@ -192,8 +194,8 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // A price of 0 isn't sent by itself, because iFood would sell the dish for nothing. Sending the whole dish then fails
-  // with a message that tells staff to enter a price.
+  // A price of 0 isn't sent, because iFood would sell the dish for nothing. After `false`, the caller tries to send the
+  // whole dish. This fails with a message that tells staff to enter a price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // Nobody must buy the dish at a wrong price. So a dish that goes off sale is switched off before its price changes,
