@@ -155,7 +155,7 @@ test.each([
   ['REJECT_CANCELLATION', 50],
   ['ACCEPT_CANCELLATION', 45],
 ])(
-  'if staff don’t answer a partial cancellation of R$ 5 in time, iFood decides: after %s, an order of R$ 50 costs R$ %d',
+  'if staff don’t answer a request to take R$ 5 off an order of R$ 50 in time, the request’s `timeoutAction` decides: with %s, the order costs R$ %d',
   (timeoutAction, total) => {
     ask({ ...FIVE_REAIS_LESS, timeoutAction });
     settle({ status: 'EXPIRED' });
@@ -204,7 +204,7 @@ test('an iFood refund is subtracted from the cash register only once, even if iF
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('staff needn’t answer a dispute whose result iFood has already reported, unless the customer asks again', () => {
+test('if iFood reports a dispute’s result before the dispute itself, staff needn’t answer the dispute until the customer asks again', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });

@@ -233,7 +233,7 @@ test('if iFood cancels a delivered order, its total is subtracted from what iFoo
   expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
 });
 
-test('iFood owes the restaurant the total of a delivered order, even if the order came without payment details', async () => {
+test('ZarnFood records the total of a delivered order as owed by iFood, even if iFood sent no payment details', async () => {
   ifood.update({ settings: { autoLaunchReceivables: true } });
   knows('a', { ...DETAILS, payments: undefined });
   await poll(event('1', 'PLC', 'a'));
@@ -305,7 +305,7 @@ test.each([
   ['delivering', 'delivering', 8],
   ['delivered', 'delivered', 8],
 ] as const)(
-  'if iFood refuses the staff’s cancellation of a "%s" order, the order’s status changes from "cancelled" to "%s"',
+  'if iFood refuses a cancellation by staff, ZarnFood undoes the cancellation: an order that was "%s" before becomes "%s"',
   async (before, after, stock) => {
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
@@ -355,7 +355,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('ZarnFood prints a kitchen ticket for an order that left the restaurant a minute ago, but not for one that left half an hour ago', async () => {
+test('if iFood reports a new order as already sent out, ZarnFood prints its kitchen ticket only if this was less than ten minutes ago', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -477,7 +477,7 @@ test.each([
   [undefined, 'confirmed'],
   ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'a status that iFood refuses counts as refused if the order hasn’t reached this status at iFood: iFood has %s, ZarnFood sends "%s"',
+  'updateOrderStatus() returns "refused" if iFood refuses a status that the order hasn’t reached at iFood: iFood has %s, ZarnFood sends "%s"',
   async (there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

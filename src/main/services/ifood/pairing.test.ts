@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('after staff pair an iFood store again, iFood gets the missed status changes of recent orders that aren’t cancelled', async () => {
+test('order statuses that staff change while iFood is disconnected are sent after the store is paired again, except for old or cancelled orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

@@ -397,18 +397,21 @@ describe('uploading', () => {
   test.each([
     ["iFood's menu can't be read", () => peer.behave(`${CATALOGUE}/categories`, 'rubbish'), 'Não foi possível ler'],
     ['every dish is refused', () => peer.behave(`${CATALOGUE}/items`, { status: 400, body: 'Não' }), 'Nenhum produto'],
-  ])('a failed upload deletes nothing at iFood: %s', async (_, goWrong, message) => {
-    addCategory('Pizzas');
-    const { id } = add({ name: 'Nossa' });
-    await catalog.syncLocalToIfood();
-    const tie = stored(id).externalCode;
-    peer.catalog.categories.push({ id: 'c', name: 'Do portal', status: 'AVAILABLE', items: [] });
-    goWrong();
-    await expect(catalog.syncLocalToIfood()).rejects.toThrow(message);
-    expect(names(peer.catalog.categories)).toEqual(['Pizzas', 'Do portal']);
-    expect(names(peer.catalog.items)).toEqual(['Nossa']);
-    expect(stored(id).externalCode).toBe(tie);
-  });
+  ])(
+    'if uploading ZarnFood’s menu to iFood fails, nothing is deleted from iFood’s old menu: %s',
+    async (_, goWrong, message) => {
+      addCategory('Pizzas');
+      const { id } = add({ name: 'Nossa' });
+      await catalog.syncLocalToIfood();
+      const tie = stored(id).externalCode;
+      peer.catalog.categories.push({ id: 'c', name: 'Do portal', status: 'AVAILABLE', items: [] });
+      goWrong();
+      await expect(catalog.syncLocalToIfood()).rejects.toThrow(message);
+      expect(names(peer.catalog.categories)).toEqual(['Pizzas', 'Do portal']);
+      expect(names(peer.catalog.items)).toEqual(['Nossa']);
+      expect(stored(id).externalCode).toBe(tie);
+    },
+  );
 });
 
 describe('single products', () => {
@@ -590,7 +593,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('a dish that is still on our menu stays on sale at iFood, and a deleted one goes off sale', async () => {
+  test('takeOffSale() takes a dish off sale at iFood only if the dish was deleted in ZarnFood', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -646,7 +649,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('switching a category on or off in ZarnFood also switches its dishes at iFood, except dishes that aren’t offered at iFood', async () => {
+  test('when staff switch a category off and on again, its dishes are back on sale at iFood, except those that staff don’t sell at marketplaces', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -689,10 +692,15 @@ describe('many products at once', () => {
   );
 
   test.each([
-    ['refuses one of them', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
-    ['refuses both', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
+    [
+      'one of two is refused',
+      'batch/*',
+      { batchStatus: 'COMPLETED', failureCount: 1 },
+      'recusou a mudança de 1 produto',
+    ],
+    ['both are refused', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
   ])(
-    'when staff take two dishes off sale, they see an error and both dishes stay queued if iFood %s',
+    'if iFood refuses to take dishes off sale, staff see an error, and ZarnFood will send the change again: %s',
     async (_, path, body, error) => {
       peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
       const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
@@ -717,7 +725,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('if Calabresa gets Margherita’s code while iFood takes Margherita off sale, Calabresa is queued to be sent again', async () => {
+  test('if staff give a dish’s code to another dish while iFood is switching the first dish by this code, the other dish is sent to iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -779,7 +787,7 @@ test('switching on a category queues its dishes for iFood if they weren’t uplo
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching off an empty category doesn’t switch off iFood’s category of the same name', async () => {
+test('switching off a category without dishes in ZarnFood leaves iFood’s category of the same name on sale, because that one may have dishes', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
