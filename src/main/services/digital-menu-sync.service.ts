@@ -33,7 +33,7 @@ export class DigitalMenuSyncService {
     return { active: !readSetting('digital_menu_paused'), hasAccount, connected: hasAccount && this.isReachable };
   }
 
-  /** Starts or stops fetching orders, and calls from guests at tables, from the web menu. */
+  /** Starts or stops asking the web menu for new orders, and for guests who want a waiter or the bill. */
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
     this.stop();

@@ -41,12 +41,13 @@ export const ninefood = new Integration({
     ),
 });
 
-/** `keeper.ts` uses this to find out which of the restaurant's computers fetches the orders from 99Food. */
+/** Used by `keeper.ts`, which makes sure that only one of the restaurant's computers fetches the orders from 99Food. */
 export const store = {
   name: '99Food',
   integration: ninefood,
   cloudCopy,
   readCopy: () => cloudCopy.read(copiedStore),
+  /** Tells the central server that this computer fetches the orders. */
   sign: () => cloudCopy.write({}),
 };
 
@@ -73,9 +74,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   };
 }
 
-/**
- * 99Food's error numbers for an unknown or expired token. The owner may have disconnected the store on 99Food's page.
- */
+/** 99Food's error numbers for an unknown or expired token. */
 export const UNKNOWN_TOKEN = new Set<unknown>([10_101, 10_102]);
 
 async function renew(record: IntegrationRecord): Promise<Renewal> {

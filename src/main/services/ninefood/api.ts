@@ -11,7 +11,7 @@ import { ninefood, UNKNOWN_TOKEN } from './access';
 
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 
-/** The code of errors after which a retry may succeed, for example because 99Food didn't answer. */
+/** The error code of temporary failures, such as a lost connection. The request can be retried later. */
 export const UNREACHABLE = 'ninefood_unreachable';
 export const NOT_PAIRED = 'ninefood_not_paired';
 

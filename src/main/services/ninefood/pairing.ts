@@ -107,7 +107,7 @@ function replaceStore(
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
     // `lostSettings` is set if ZarnFood had lost the pairing with this same store. 99Food then still has our menu, so
-    // its dishes needn't be matched with ours again.
+    // the menus needn't be compared now. Our prices are only stored for a later comparison.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -130,8 +130,8 @@ function forgetItemIds(): void {
 }
 
 /**
- * Stores the current prices of our dishes before the store is disconnected or replaced. If the same store is paired
- * again, a comparison with 99Food's menu shows which prices staff have changed.
+ * Stores the current prices of our dishes before the store is disconnected or replaced. When the same store is paired
+ * again, ZarnFood's and 99Food's prices are compared with the stored ones. This shows where staff have changed a price.
  */
 function noteStorePrices(): void {
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);

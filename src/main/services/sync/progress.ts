@@ -63,10 +63,10 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // Staff already know of an `UNDECIDED` change: they got a notice that they must choose a menu.
+      // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // Staff are told of an unexpected failure once, and not after each retry. They are told of any other result only
-      // if they have seen the progress or a failure before.
+      // If all changes were retries (no `hasNewChange`), staff have already been told of the failure, so it isn't shown
+      // again. Any other result is shown only if staff have seen the progress or a failure before.
       const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

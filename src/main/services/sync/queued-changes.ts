@@ -16,8 +16,8 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * Returns the changes that can be sent now. If the platform's menu must first be compared with ours, most changes wait
- * for that, or else a dish could be listed twice.
+ * Returns the changes that can be sent now. Until the platform's menu has been compared with ours, changes wait, or
+ * a dish could be listed twice. `needsNoDecision` selects those that are sent even while staff choose one of the menus.
  */
 export function dueChangesFor(
   platform: SyncPlatform,
@@ -52,7 +52,10 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** Deletes changes from the queue after the platform has accepted them. */
+/**
+ * Deletes changes from the queue after the platform has accepted them. If staff have edited a dish again in the
+ * meantime, its change stays in the queue.
+ */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
@@ -63,28 +66,28 @@ export function settle(changes: QueuedChange[]): void {
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
-    // The new version keeps `settle` from deleting the change, which may still have other parts to send.
+    // The change may have other parts to send. `settle` won't delete it, because its version is a new one.
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isUnchanged(change))
     .run();
 
 /**
- * Marks queued changes that 99Food has already got in an upload of the whole menu. They are still sent one by one,
- * because 99Food shows single changes sooner.
+ * Gives the status `uploaded` to queued changes that an upload of the whole menu contained. They are sent one by one as
+ * well. If 99Food then doesn't know a new dish yet, this status prevents another upload.
  */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
 }
 
 /**
- * Sends a change to 99Food again after `seconds`. This is needed while 99Food is still processing an older menu, which
- * will undo the change. A change with the status `uploaded` is only repeated with `isUploadedToo`.
+ * Sends a change to 99Food again after `seconds`, because 99Food is still processing a menu that will undo the change.
+ * If the last uploaded menu contains the change (status `uploaded`), it is only repeated with `isUploadedToo`.
  */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
     .update(menuSyncQueue)
     .set({
-      version: change.version + 1, // keeps `settle` from deleting the change from the queue
+      version: change.version + 1, // `settle` only deletes a change whose version is still the same
       status: sql`iif(${menuSyncQueue.status} = 'uploaded', 'uploaded', 'pending')`,
       attempts: 0,
       lastError: null,
@@ -120,8 +123,8 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * Schedules the next attempt after a change has failed. The wait gets longer each time: up to ten minutes, or up to a
- * day if the platform has refused the change (`isRefused`).
+ * Schedules the next attempt for changes that couldn't be sent. The wait gets longer with each attempt. It can get much
+ * longer if the platform has refused the change (`isRefused`) than if the platform can't be reached.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
@@ -129,7 +132,8 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
   for (const [index, change] of changes.entries()) {
-    // The first change is the one that failed. It waits twice as long, because the others may succeed without it.
+    // The error occurred while the first change was being sent. It may have caused the error, so the others are tried
+    // before it.
     const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({

@@ -46,7 +46,7 @@ export function enqueueSync(
   entityIds: number | readonly number[],
   action: SyncAction,
   urgency: Urgency = 'soon',
-  /** The parts that changed, as a sum of `CHANGED`'s bits. Marketplaces are sent only these. Defaults to all parts. */
+  /** What has changed, such as the price or the photo, as a sum of `CHANGED`'s bits. By default, everything. */
   changed?: number,
 ): void {
   announceMenu();
@@ -61,8 +61,8 @@ export function enqueueSync(
 }
 
 /**
- * Queues edited dishes. `before` are the dishes as they were before the edit. Marketplaces only get the parts that have
- * changed. `also` adds parts that aren't columns of a dish, such as its options.
+ * Queues edited dishes. `before` are the dishes as they were before the edit. Marketplaces only get what has changed,
+ * such as the price. `also` adds changes outside the dish's own columns, such as its options (as `CHANGED`'s bits).
  */
 export function enqueueChanged(
   before: Product[],
@@ -121,8 +121,8 @@ const isOffAtIfood = (categoryId: number): boolean =>
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
 /**
- * Queues an upload of the whole menu for the web menu and 99Food. Some changes only reach them in this way, such as a
- * new order of the dishes. iFood takes no whole menus: it only gets the dishes in `productIds`.
+ * Queues an upload of the whole menu for the web menu and 99Food. Some changes only reach them in this way, for example
+ * when staff sort the dishes. iFood takes no whole menus: it only gets the dishes in `productIds`.
  */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
@@ -278,12 +278,12 @@ function pushToQueue(
 
 /**
  * How long a change waits before it is sent. Each further edit restarts the wait, so that quick edits are sent
- * together.
+ * together. Changes with `later` are sent after all others (see `canWait`).
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
- * Changes for the web menu must wait at least three seconds. The queue stores times in whole seconds, so a wait of 4
- * seconds may end after little more than 3.
+ * An upload to the web menu waits at least three seconds for further edits. The queue stores times in whole seconds, so
+ * a wait of 4 seconds may end after little more than 3.
  */
 const UPLOAD_WAIT = '+4 seconds';
 

@@ -74,7 +74,8 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Normally, staff don't have to confirm an order from a table, because the guests are already in the restaurant.
+    // Staff needn't confirm an order from a table, because the guests are in the restaurant. The exception is an order
+    // that may be hours old (see `doubtOf`).
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
@@ -102,8 +103,8 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /**
- * Returns the order's notes. `paymentChange` is the cash that the customer will pay with. It is only noted if it isn't
- * a valid amount, such as "100 ou 200".
+ * Returns the order's notes. `paymentChange` is the cash that the customer will pay with. It is normally stored in the
+ * order's `changeFor`. A text such as "100 ou 200" can't be stored there, so it becomes a note.
  */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;

@@ -30,8 +30,8 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // The menu queue calls the functions from `matchMenuIfQueued` to `syncCategory`. They need no `inTurn`, because the
-  // queue sends one change after another.
+  // The next six functions are called by the menu queue. They need no `inTurn`, because the queue itself waits until no
+  // other change is being sent.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

@@ -62,7 +62,7 @@ export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): 
       products: ids.flatMap(take),
     }),
   );
-  // The items that no category lists are options, or dishes without a category (`is_sold_separately`).
+  // An item without a category is either an option or a dish. Only dishes have `is_sold_separately: true`.
   const withoutCategory = [...unplaced.values()].filter((item) => item.is_sold_separately === true);
   if (withoutCategory.length > 0) {
     const dishes = withoutCategory.map(read);

@@ -59,8 +59,8 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // The ids of items whose dishes were deleted in ZarnFood. 99Food may still list these items, but they must not be
-    // matched with other dishes.
+    // `isDeletedHere` only recognises ids such as "17". If a deleted dish had another id at 99Food, such as "x-tudo",
+    // ZarnFood has stored that id, so that the item isn't matched with a newer dish.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -100,8 +100,8 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // In a menu that was uploaded from ZarnFood, our groups have ids such as "MG_5". Groups with other ids were added
-    // by staff.
+    // In a menu that was uploaded from ZarnFood (`hasOurNumbers`), our groups have ids such as "MG_5". Staff have added
+    // a group if it has another kind of id, and a name that none of our groups has.
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
@@ -147,8 +147,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Puts the added dishes into the categories that they have at 99Food. A category that ZarnFood doesn't have is added
-   * at its position in 99Food's menu.
+   * Adds the dishes that only 99Food has (`itemIds`) to our categories, each to the one that it has at 99Food. If
+   * ZarnFood lacks that category, the category is added as well.
    */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);

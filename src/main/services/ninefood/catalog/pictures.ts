@@ -68,7 +68,7 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
 
 /**
  * Resolves to the URL of the photo to send for a dish, or to undefined if none has to be sent. Usually, this is the
- * photo that 99Food already shows, because staff may have chosen it on 99Food's own page.
+ * photo that 99Food already shows: an uploaded menu replaces all photos, so it must contain those that should stay.
  */
 export async function photoFor(
   dish: Product,

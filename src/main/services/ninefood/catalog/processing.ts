@@ -36,14 +36,14 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If 99Food is still processing two menus, the change may be missing in the older one. So it is repeated even if it
-  // is part of the newer one.
+  // Normally, a change that the last uploaded menu contains isn't repeated. But if 99Food is processing an older menu
+  // before that one, the older menu would undo the change for some minutes.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 
 /**
- * Called when 99Food has processed the menu of the upload `taskId`. That menu may have undone changes that were sent in
- * the meantime, so all queued changes become due now.
+ * Called when 99Food has processed the menu of the upload `taskId`. All queued changes become due now, including those
+ * that `repeatIfUndone` has queued once more.
  */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();

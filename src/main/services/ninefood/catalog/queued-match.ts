@@ -46,8 +46,8 @@ const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
 /**
- * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. A notice then
- * asks staff which menu to keep.
+ * If an upload of our menu would delete dishes or options at 99Food that staff may want to keep, this function asks
+ * staff which menu to keep, and throws. Before that, it queues taking sold-out dishes off sale at 99Food.
  */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
@@ -65,7 +65,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   });
   leaveToStaff(queuedMatch, ONLY_THERE);
   if (isFirstRefusal) {
-    // The names come first, because the list of notices shows only three lines.
+    // The list of notices cuts off long texts. So the names of the dishes come first.
     const names = losses.slice(0, MOST_NAMES).join(', ') + (losses.length > MOST_NAMES ? ' e outros' : '');
     const lines = [`Só no 99Food: ${names}.`, WHAT_TO_PRESS, UNTIL_THEN];
     notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
@@ -85,10 +85,10 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
    * keep it. `lastOfOurs` is the highest id that ZarnFood has given so far.
    */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    // If 99Food's menu wasn't uploaded from ZarnFood, an upload would replace all of it.
+    // If 99Food's menu wasn't uploaded from ZarnFood, staff must decide about everything that only 99Food has.
     if (!areNumbersOurs) return true;
-    // If the id isn't one of ours, staff have added the dish or option on 99Food's own page. Uploads keep such entries
-    // (see `MatchedMenu.extend`).
+    // ZarnFood's menu was uploaded before, and staff have added this dish or option on 99Food's own page since. Uploads
+    // keep it (see `MatchedMenu.extend`).
     if (!hasOurIdFormat(tie)) return false;
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.

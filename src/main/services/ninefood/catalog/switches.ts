@@ -32,8 +32,8 @@ import { isProcessingMenu, repeatIfUndone } from './processing';
  */
 
 /**
- * True if the queued change puts a dish, an option or a category on sale or off sale. This includes a dish that was
- * deleted in ZarnFood, because it is only taken off sale at 99Food.
+ * True if the queued change puts a dish, an option or a category on sale or off sale. This includes deleting a dish in
+ * ZarnFood: the dish isn't deleted at 99Food, but taken off sale there.
  */
 export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean =>
   action === 'delete'
@@ -44,7 +44,8 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
  * Tells 99Food only whether a dish, option or category is on sale. Resolves to:
  * - `done`: nothing else has to be sent now.
  * - `incomplete`: the caller must also send the whole dish, option or category.
- * - `stillSold`: like `incomplete`, but 99Food has refused to take it off sale. So this must be tried again soon.
+ * - `stillSold`: 99Food has refused the new status, so customers can still order what is sold out. The caller must try
+ *   again soon.
  */
 export async function sendSwitch(
   change: QueuedChange,
@@ -73,8 +74,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // While 99Food processes an uploaded menu, that menu may undo the new status. So the status is sent once more, with
-    // the rest of the change.
+    // 99Food may still be processing an uploaded menu that will undo the new status. So the status stays in the queue,
+    // and is sent again with the rest of the change.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -89,10 +90,7 @@ interface Target {
   isOnSale: boolean;
 }
 
-/**
- * Finds the dish, option or category that a change puts on sale or off sale. Undefined if nothing has to be switched,
- * for example because a deleted dish is back on the menu.
- */
+/** Finds the dish, option or category to put on sale or off sale. Undefined if nothing has to be sent to 99Food. */
 async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): Promise<Target | undefined> {
   const { entityType, entityId, action } = change;
   if (action === 'delete') return findDeletedDish(change, menuCache);
@@ -143,8 +141,8 @@ const readOption = (id: number) =>
     .get();
 
 /**
- * Throws if a dish or category that is off sale in ZarnFood may still be on sale at 99Food under another id or name.
- * The error tells staff what to do.
+ * Called if a dish or category is off sale in ZarnFood, but its id at 99Food is unknown. Throws if 99Food still sells a
+ * dish of this name, or dishes of this category. The error tells staff what to do.
  */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,
@@ -165,7 +163,7 @@ async function refuseIfStillSold(
  */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // If staff switch the dish again, its queue entry changes, so it isn't in `tried` any more.
+    // `tried` contains whole queue entries, not ids. So a dish that staff switch again isn't skipped.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

@@ -44,14 +44,14 @@ export function markSyncPending(): void {
  */
 export async function uploadMenu({
   report = () => {},
-  // True while 99Food processes an upload that deletes dishes which ZarnFood couldn't read. This upload must delete
-  // them, too, or else they would come back.
+  // Normally, an upload keeps the dishes that only 99Food has. But if the previous upload was meant to delete them,
+  // 99Food still lists them until it has processed that upload. Then this upload must not add them again.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await matchNinefoodMenuIfQueued({ isReplacing });
-  menuCache.forget(); // the cached menu may lack changes that were just sent
+  menuCache.forget(); // the caller may have sent changes to 99Food since the menu was cached
   const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   menuCache.forget();
@@ -84,8 +84,9 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // After a store's first upload, drop all queued changes: 99Food's old menu may use our ids for other dishes. After
-    // later uploads, send changes of single dishes anyway, because 99Food shows them sooner than the uploaded menu.
+    // The uploaded menu contains all queued changes. Changes of single dishes are sent anyway, because 99Food shows
+    // them sooner. Only after a store's first upload, they are dropped: until 99Food has processed the menu, our ids
+    // may belong to other dishes there.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });

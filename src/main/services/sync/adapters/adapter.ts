@@ -19,7 +19,10 @@ export interface Adapter {
    * platform's menu for the whole batch.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /** True for changes that are sent even while staff have to choose between the platform's menu and ours. */
+  /**
+   * Staff may have to choose whether to keep the platform's menu or ours. Returns true for changes that are sent before
+   * they have chosen, such as a sold-out dish.
+   */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
