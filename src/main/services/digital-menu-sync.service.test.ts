@@ -197,7 +197,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('staff must confirm a web order that has waited for hours because its table was missing in ZarnFood', async () => {
+  test('a web order that was held back for hours because its table was missing isn’t confirmed automatically', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     writeSetting('digital_menu_waiting_orders', { [late.id]: Date.now() - 18 * 60 * 60_000 });
@@ -224,7 +224,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('staff must confirm a web order for delivery if the restaurant has switched deliveries off', async () => {
+  test('if the web menu accepts a delivery order although deliveries are switched off, it isn’t confirmed automatically', async () => {
     confirmAutomatically();
     // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
@@ -273,7 +273,7 @@ test('when ZarnFood asks the central server for web orders, it also sends today�
   expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
 });
 
-test('the restaurant’s name in the web menu’s address is stored when the central server sends it', async () => {
+test('the slug for the web menu’s URL is stored when the central server sends it', async () => {
   await webMenu.poll();
   expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
 });
@@ -300,7 +300,7 @@ describe('the catalogue', () => {
 
   const add = (name: string, fields: object) => menuService.createProduct({ categoryId: 1, name, price: 9, ...fields });
 
-  test('the uploaded menu contains all dishes, also those that aren’t on sale', async () => {
+  test('ZarnFood uploads all dishes to the web menu, even those that can’t be ordered online', async () => {
     db.update(restaurants).set({ name: 'Cantina', deliveryRadiusKm: 0 }).run();
     writeRawSetting('digital_menu_delivery_config', '{"mode":"neighborhood",  "zones":[]}');
     promotionsService.saveCoupons([]);

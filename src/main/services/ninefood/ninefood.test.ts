@@ -56,7 +56,7 @@ const place = (...details: Parameters<typeof peer.orders.placeOrder>) => peer.or
 const move = (...step: Parameters<typeof peer.orders.move>) => peer.orders.move(...step);
 
 describe('orders', () => {
-  test('an order from 99Food is stored with all its details', async () => {
+  test('an order from 99Food is stored with its dishes, extras, totals, payment method, notes and customer', async () => {
     const categoryId = db.insert(categories).values({ name: 'Lanches' }).returning().get().id;
     const menu = [
       { id: 17, name: 'X-Tudo', price: 30 },
@@ -153,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'if ZarnFood can’t process an event from 99Food, staff are notified, and the event is dropped: the event %s',
+    'if ZarnFood can’t process an event from 99Food for some minutes, staff are notified, and the event is dropped: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];
@@ -275,7 +275,7 @@ describe('orders', () => {
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
   });
 
-  test('if 99Food refuses an order’s status, the result is "unclear", because 99Food may already have that status', async () => {
+  test('if 99Food refuses an order’s new status, updateOrderStatus returns "unclear", because 99Food may already have that status', async () => {
     const order = place();
     await ninefoodService.updateOrderStatus(order.id, 'cancelled');
     expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('unclear');
@@ -461,7 +461,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('if staff disconnect a 99Food store and pair it again, the store isn’t deleted from the central server later', async () => {
+  test('if a disconnected 99Food store couldn’t be deleted from the central server, pairing it again cancels the deletion', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -539,7 +539,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'price changes that were made while 99Food was disconnected are kept when the store is paired again: %s',
+    'pairing 99Food again keeps the prices that staff have changed meanwhile, in ZarnFood or at 99Food: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;

@@ -38,7 +38,7 @@ test.each([
   [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
   [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
 ])(
-  'a 99Food order’s fields show its type and how much cash the customer will hand over: %j means %s, R$ %i',
+  '99Food’s details show whether an order is for delivery or pickup, and how much cash the customer will pay with: %j means %s, R$ %i',
   (details, orderType, changeFor) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
   },

@@ -41,7 +41,7 @@ test.each<[SyncEntityType, number, (typeof integrations.$inferInsert)[], string[
   ['extraGroup', 5, [ifoodPaired, ninefoodOff], ['digital_menu product 2', 'ifood product 2', 'ninefood extraGroup 5']],
   ['extraGroup', 99, [ifoodPaired, ninefoodOff], ['ninefood extraGroup 99']],
 ])(
-  'a menu change is queued for a marketplace only if the store has been paired there: changed %s %i, stores %j, queue %j',
+  'a menu change is queued for the web menu, and for each marketplace where a store has been paired: %s %i, pairings %j',
   (entityType, id, connected, expected) => {
     if (connected.length > 0) db.insert(integrations).values(connected).run();
     enqueueSync(entityType, id, 'upsert');

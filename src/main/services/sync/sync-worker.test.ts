@@ -123,7 +123,7 @@ test('if staff edit a dish several times in a row, each platform gets only the f
   ]);
 });
 
-test('dishes that are deleted or become ingredients go off sale on all platforms', async () => {
+test('a dish goes off sale on all platforms when staff delete it, or change its type to "ingredient"', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
@@ -294,7 +294,7 @@ test('if iFood can’t be reached, a new dish and a changed price are sent again
   expect(onSale()).toEqual(['Calabresa 50', 'Margherita 80']);
 });
 
-test('reading 99Food’s menu overwrites neither iFood’s prices nor a new 99Food price that is waiting to be sent', async () => {
+test('downloading 99Food’s menu doesn’t undo price changes that staff have made at iFood or in ZarnFood', async () => {
   const id = add('Margherita');
   menuService.updateProduct({ id, ninefoodPrice: 58 });
   await after(5);
@@ -518,7 +518,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('a menu that 99Food refuses is uploaded only once, even if staff pause a dish meanwhile', async () => {
+  test('if 99Food refuses a menu, ZarnFood doesn’t upload it again, even if a dish sold out while 99Food was processing it', async () => {
     const margherita = add('Margherita');
     for (let number = 1; number <= 19; number++) addCategory(`Categoria ${number}`);
     await after(5);
@@ -632,7 +632,7 @@ test('if a dish and its option are back on sale at iFood, downloading iFood’s 
   expect(states()).toEqual([1, 1]);
 });
 
-test('after an old backup is restored, the marketplaces’ prices and sold-out dishes are copied into our menu', async () => {
+test('after an old backup is restored, ZarnFood’s prices and sold-out dishes are updated from the marketplaces’ menus', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const [shrimp, funghi, steak, lasagne] = [add('Camarão', 70), add('Funghi', 80), add('Picanha'), add('Lasanha')];
@@ -663,7 +663,7 @@ test('after an old backup is restored, the marketplaces’ prices and sold-out d
   expect(menuService.getProduct(funghi)!.available).toBe(true);
 });
 
-test('pairing a store that already has a menu at iFood adds no dish to that menu twice, and keeps iFood’s prices', async () => {
+test('pairing a store that already has a menu at iFood adds only the missing dishes there, and keeps iFood’s prices', async () => {
   ifoodPeer.catalog.fillWithSample();
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
@@ -857,7 +857,7 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('pairing with iFood changes only those dishes at iFood that are sold out or have a separate iFood price in ZarnFood', async () => {
+test('pairing with iFood leaves the dishes there unchanged, except for sold-out dishes and iFood prices set in ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -980,7 +980,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   }
   const readOption = () => menuService.getProduct(id)!.extraGroups[0]!.items[1]!;
 
-  test('after the pairing with iFood, an option that is sold out in ZarnFood goes off sale at iFood, too', async () => {
+  test('when ZarnFood first compares its menu with iFood’s, options that are sold out in ZarnFood go off sale at iFood', async () => {
     const [item] = ifoodPeer.catalog.items;
     item!.optionGroups[0]!.options[0]!.status = 'UNAVAILABLE'; // staff have paused this option in iFood's own app
     const expected = structuredClone(item!);

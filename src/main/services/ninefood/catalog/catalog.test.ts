@@ -108,7 +108,7 @@ describe('uploading', () => {
     });
   });
 
-  test('prices that change while the photos or the menu are being uploaded reach 99Food', async () => {
+  test('if staff change a price while photos or the menu are being uploaded to 99Food, 99Food gets the new price', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [one, other] = [add({ imagePath }), add({ imagePath, name: 'Outro' })];
@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('if 99Food refuses to take a dish off sale during a photo upload, ZarnFood tries again before it uploads the menu', async () => {
+  test('if 99Food refuses to take a sold-out dish off sale while photos are being uploaded, ZarnFood soon tries again', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -239,7 +239,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if 99Food refuses a new dish, the error gives that reason, even if uploading the whole menu fails, too: %s',
+    'if 99Food refuses a new dish, and then uploading the whole menu instead fails, the error message is the first one: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -341,7 +341,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose between 99Food’s menu and ours, ZarnFood tells 99Food only which dishes and categories are on sale', async () => {
+  test('until staff choose whether to keep 99Food’s menu or ZarnFood’s, 99Food gets no new names or prices, only what is on sale', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -360,7 +360,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(asked('/v3/item/item/up').every(({ path }) => path.endsWith('Status'))).toBe(true);
   });
 
-  test('staff are asked once to choose between 99Food’s menu and ours, and once more after a restart', async () => {
+  test('if 99Food has dishes that ZarnFood lacks, staff are asked once which menu to keep, and again after a restart', async () => {
     expect(notices()).toHaveLength(1);
     retryAll();
     await pass();
@@ -387,7 +387,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(milho).price).toBe(4100);
   });
 
-  test('a dish that sells out during a photo upload goes off sale at 99Food before the menu is uploaded', async () => {
+  test('a dish that sells out while ZarnFood uploads the menu’s photos to 99Food goes off sale before the menu itself is uploaded', async () => {
     await catalog.downloadCatalogFromNinefood();
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     menuService.updateProduct({ id: milho, imagePath });
@@ -417,7 +417,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(false);
   });
 
-  test('staff must choose between 99Food’s menu and ours if another program has uploaded 99Food’s menu', async () => {
+  test('if another program has replaced the menu at 99Food, staff must choose whether to keep that menu or ZarnFood’s', async () => {
     renumberMenu(calabresa + 1);
     retryAll();
     await pass();
@@ -463,7 +463,7 @@ describe('after our menu was uploaded', () => {
     expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
   });
 
-  test('a dish’s new photo reaches 99Food even if the whole menu is uploaded right after it', async () => {
+  test('if staff change a dish’s photo and then sort the menu, 99Food gets the new photo', async () => {
     const shown = new Set();
     for (const [sortOrder, photo] of ['massa', 'massa e molho', 'pronta'].entries()) {
       menuService.updateProduct({ id: burger, imagePath: saveImageWithHash(Buffer.from(photo), 'products') });
@@ -583,7 +583,7 @@ test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s o
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('dishes that "Subir Catálogo" has deleted from 99Food’s menu don’t come back with the next automatic upload', async () => {
+test('after staff replace 99Food’s menu with ZarnFood’s, the next automatic upload doesn’t bring the old dishes back', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -676,7 +676,7 @@ describe('downloading', () => {
     }
   });
 
-  test('an option group that has no limits at 99Food keeps its limits in ZarnFood, but becomes optional', async () => {
+  test('if an option group has no limits at 99Food, downloading 99Food’s menu makes it optional, but keeps ZarnFood’s limits', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -714,7 +714,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('after 99Food’s menu has replaced ours, the new menu still has to be compared with iFood’s menu', async () => {
+  test('after 99Food’s menu has replaced ZarnFood’s, a comparison of the new menu with iFood’s menu is queued', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
