@@ -8,9 +8,9 @@ import type Database from 'better-sqlite3';
  * is in the backup, too. When a backup is restored, its last mark is looked up in this computer's database. If the mark
  * isn't found, the backup counts as another computer's.
  *
- * When another computer's backup is restored, the rows of both computers are kept, and this computer's rows get new ids.
- * The column `numbers` of a mark says how the ids have changed since the mark was stored. It is null if there was no
- * such restore.
+ * When another computer's backup is restored, the rows of both computers are kept, and this computer's rows get new
+ * ids. So an order may have another id now than in an earlier backup. The mark of that backup stores the difference in
+ * its column `numbers`. The column is null if no other computer's backup has been restored since the mark was stored.
  */
 
 /**
@@ -20,8 +20,8 @@ import type Database from 'better-sqlite3';
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * The value of the column `numbers` if a restore has added another computer's rows since the backup. The backup's own
- * rows have kept their ids.
+ * The value of the column `numbers` if the rows of a backup have kept their ids, although another computer's rows have
+ * been added to the database since. It is an empty `IdOffsets`, as JSON.
  */
 const JOINED = '{}';
 
@@ -43,11 +43,11 @@ export function addBackupMark(database: Database.Database): void {
 }
 
 /**
- * Compares this computer's database (`present`) with the backup:
- * - `same`: the backup is an earlier copy of this database, with the same ids.
- * - `joined`: like `same`, but a restore has added another computer's rows since.
- * - offsets: the backup is an earlier copy of this database, but a restore has changed the ids since.
- * - `unrelated`: the backup isn't an earlier copy of this database. Usually it is another computer's.
+ * Says how the ids in this computer's database (`present`) and in the backup differ:
+ * - `same`: an id means the same row in both.
+ * - `joined`: an id means the same row in both, but `present` has got rows of another computer since the backup.
+ * - `IdOffsets`: the backup's rows have other ids in `present` now.
+ * - `unrelated`: an id means different rows. Usually, the backup was made on another computer.
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
@@ -67,12 +67,13 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Finds earlier backups whose rows are both in this computer's database (`original`) and in the backup that is being
- * restored (`backup`). For each of them, returns how the ids of its rows differ in the two databases. For example,
- * order 151 in `original` is order 1 in `backup`.
+ * This computer's database (`original`) and the backup that is being restored (`backup`) have rows in common if an
+ * earlier backup of one computer was restored on the other. For each such earlier backup, returns how the ids of its
+ * rows differ: for example, order 151 in `original` is order 1 in `backup`.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // The WHERE clause selects only earlier backups whose orders still have the same ids in `backup`.
+  // `original.numbers` leads to the ids in the earlier backup. The WHERE clause checks that the orders have kept these
+  // ids in the database `backup`: the two numbers are equal, or there are none.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -85,12 +86,15 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Updates the table `backup_marks` after this computer's rows were copied to `backup` under new ids (`offsets`).
+ * Stores for each earlier backup how its ids differ from those in the restored database (`backup`). Call this after
+ * this computer's rows were copied there under new ids (`offsets`).
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // `JOINED` means that the other computer's rows have kept their ids.
+  // The backup that is being restored comes from another computer, whose rows keep their ids. So its marks without a
+  // difference (null) get `JOINED`: only the rows of this computer were added.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // For each earlier backup of this computer, stores how the rows' new ids differ from their ids in that backup.
+  // This computer's rows get new ids. So the marks of its earlier backups get the difference between an order's id in
+  // that backup and its new id.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -101,8 +105,9 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // Example: `toNewId` is `[0, 150]`, and `toMarkedId` is `[5, 0]`. Then order 6 becomes order 156, and it was
-      // order 1 in the marked backup. The result is `[155, 0]`: order 156 was order 1.
+      // Each pair is valid only for ids above its first number, so the result begins at the greater one. Example: order
+      // 1 becomes order 151 (`[0, 150]`), and order 6 was order 1 in the earlier backup (`[5, 0]`). The result is
+      // `[155, 0]`: the new order 156 was order 1.
       const last = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });

@@ -44,7 +44,8 @@ export const checkIntegrity = (file: string): Promise<void> => runInWorker({ fil
 export const copyDatabase = (source: string, file: string): Promise<void> => runInWorker({ source, file });
 
 async function runInWorker(files: { file: string; source?: string }): Promise<void> {
-  // The thread's code can't import the program's own modules, because the build joins them to one file.
+  // The build joins all modules to one file, so the thread has no module to start from. Its code is a string instead,
+  // which finds the package `better-sqlite3` by the program's URL (`program`).
   const worker = new Worker(COPY_AND_CHECK, { eval: true, workerData: { ...files, program: import.meta.url } });
   const [{ found, code = 'SQLITE_CORRUPT' }] = (await once(worker, 'message')) as [{ found: string; code?: string }];
   if (found !== 'ok') throw new Database.SqliteError(found, code);

@@ -1,9 +1,10 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * These SQL statements copy rows from this computer's database (`present`) to the backup that is being restored
- * (`backup`). In both databases, the same id must mean the same row. If the ids differ, `renumbering.ts` changes them
- * first.
+ * When a backup is restored, it replaces this computer's database. Some rows must not be lost, such as open orders from
+ * iFood. These SQL statements copy them from this computer's database (`present`) to the backup (`backup`) first.
+ *
+ * In both databases, the same id must mean the same row. If the ids differ, `renumbering.ts` changes them before.
  */
 
 /**
@@ -18,8 +19,8 @@ export const RESERVE_USED_IDS = `
 `;
 
 /**
- * Keeps this computer's connections as they are now: the stores at iFood and 99Food, the saved sign-in, and the time
- * when WhatsApp was unlinked.
+ * After a restore, this computer keeps its present connections instead of the backup's: the stores at iFood and 99Food,
+ * the saved sign-in, and the time when WhatsApp was unlinked.
  */
 export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
@@ -92,8 +93,8 @@ export const COPY_MENU_LINKS = `
 `;
 
 /**
- * Keeps the customers' present phone numbers. A customer's old number may belong to somebody else now, who would then
- * get the messages for that customer.
+ * After a restore, customers keep the phone numbers that they have now. The number in the backup may belong to somebody
+ * else today, who would then get the messages for that customer.
  */
 export const COPY_PHONES = `
   -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
@@ -129,8 +130,8 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
 `;
 
 /**
- * Keeps the chats with new messages, because WhatsApp delivers no message twice. If staff have read, answered or ended
- * a chat since the backup was made, the chat keeps that status.
+ * Copies the chats that got messages after the backup was made, because WhatsApp doesn't deliver these messages again.
+ * A chat that staff have read, answered or ended since then keeps that status after the restore.
  */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
@@ -163,7 +164,10 @@ export const COPY_MARKS = `
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
 `;
 
-/** Copies the present orders that fulfil the condition, with their items, open tasks, payouts and disputes. */
+/**
+ * Returns SQL that copies orders from this computer's database to the backup, with their items, open tasks and payouts.
+ * `condition` selects the orders. Disputes are copied for all orders.
+ */
 const copyOrders = (condition: string): string => `
   PRAGMA defer_foreign_keys = ON;
   CREATE TEMP TABLE kept_orders AS SELECT id FROM present.orders AS present
@@ -220,11 +224,11 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
 /**
- * Used when the sales of two computers are joined. Copies all sales of this computer, because their money is in the
- * drawer.
+ * Copies all sales from this computer's database to the backup. Used if the two contain sales of different computers:
+ * the restore then must not undo sales, because their money is in the drawer.
  *
- * Both computers may have received the same order, for example from iFood. If it is already delivered or cancelled in
- * the backup, the backup's row stays.
+ * Two computers may have received the same order from iFood, and stored it with different `created_at`. If the backup's
+ * row says that the order is delivered or cancelled, it isn't replaced.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

@@ -13,8 +13,8 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
  * There are three databases in the SQL:
  * - `backup` is the backup, which takes the place of this computer's database in the end.
  * - `original` is this computer's database. It is only read.
- * - `present` is empty at first, and filled with copies of this computer's rows under their new ids. `since-backup.ts`
- *   then copies rows from `present` to `backup`, as it does when no ids have changed.
+ * - `present` is a temporary database. It is filled with copies of this computer's rows under their new ids, and from
+ *   there, the rows are copied to `backup`.
  */
 
 /**
@@ -29,8 +29,8 @@ const DATE_COLUMNS = {
 };
 
 /**
- * Fills the database `present` with copies of this computer's rows under new ids, and then calls `copyToBackup`. Both
- * happen in one transaction, so the backup gets all rows or none.
+ * Copies this computer's rows to the backup under new ids, so that the restore doesn't undo this computer's sales. The
+ * rows with their new ids are first stored in the temporary database `present`. `copyToBackup` copies them from there.
  * @param file This computer's database.
  * @param offsets How this computer's ids must change. Undefined if the backup was made on another computer: the rows
  * then get ids that are free in the backup.
@@ -85,8 +85,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves a new id for each of this computer's rows, even if the row wasn't copied. An older backup of this computer
- * may still contain the row. If that backup is restored later, the row must not have the same id as a new sale.
+ * Reserves an id in `backup` for each of this computer's rows, even for rows that weren't copied to `backup`. Such a
+ * row may be in an older backup of this computer. If that is restored later, the row must not have the id of a newer
+ * sale.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -99,11 +100,11 @@ const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
 /**
- * Fills `present` with copies of this computer's rows. The temporary table `new_ids` holds the old and the new id of
- * each row. References are looked up in it, so a table is copied after all tables that it refers to.
+ * Fills the temporary database `present` with copies of this computer's rows. The table `new_ids` holds the old and the
+ * new id of each row. References are looked up in it, so a table is copied after all tables that it refers to.
  */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
-  /** The SQL condition for rows that only this computer has. */
+  /** The SQL condition for rows that only this computer has: their ids are above the last one that both share. */
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
@@ -115,8 +116,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
   /**
-   * Copies rows to `present`. Rows that the backup lacks get a free id. A reference to a row without a new id becomes
-   * NULL.
+   * Copies rows from this computer's database to the temporary database `present`. Rows that the backup lacks get a
+   * free id. References to rows that are neither copied nor in the backup become NULL.
    */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]
@@ -141,7 +142,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // A customer can have only one open chat. If both databases have one, the two chats are joined.
+  // Two chats of a customer are the same if they were created at the same time. Two open chats are joined, because a
+  // customer can have only one. ORDER BY prefers the backup's open chat if several fit.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -175,7 +177,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isOwn('orders'));
   copyRows('ai_sessions');
-  // `copyRows` only updates the columns that are declared as foreign keys. These two columns aren't.
+  // `copyRows` puts the new ids only into columns that are declared as foreign keys. These two references to orders
+  // aren't: the column `payment_id`, and the order's id in the JSON of `state`.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -202,8 +205,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // Replacing a dispute in the backup also deletes the dispute's events. So the events are copied to `present` first.
-  // From there, they are copied to the backup again, together with the dispute.
+  // `copyToBackup` will replace disputes in the backup, and SQLite then deletes the events of these disputes. So the
+  // events are saved in `present` here, and `copyToBackup` copies them back with the disputes.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);

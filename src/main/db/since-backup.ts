@@ -20,14 +20,14 @@ import { copyUnderNewIds } from './renumbering';
  *
  * A restore puts a backup in the place of this computer's database, and so undoes what happened since the backup was
  * made. But iFood doesn't send an open order twice, and WhatsApp delivers a message only once. So before the backup
- * takes its place, open orders and new messages are copied from the present database to the backup.
+ * takes its place, new messages and open orders from marketplaces, the web menu and WhatsApp are copied to the backup.
  *
  * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from
- * iFood, it is copied, under the same id. If it was sold at the counter, it is gone.
+ * iFood, it is copied, under the same id. If it was sold at the counter, it is gone, even if it was open.
  *
  * The other case is another computer's backup: for example, the old computer's backup is restored on a new one that has
- * already sold something. The owner wants the old data back, not the new sales undone. So all orders of this computer are
- * copied. Both databases have an order 101: the backup's rows keep their ids, and this computer's rows get new ones
+ * already sold something. The owner wants the old data back, not the new sales undone. So all orders of this computer
+ * are copied. Both databases have an order 101: the backup's rows keep their ids, and this computer's rows get new ones
  * (`renumbering.ts`).
  *
  * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
@@ -40,8 +40,8 @@ import { copyUnderNewIds } from './renumbering';
 const SKIPPED_IDS = 1000;
 
 /**
- * Prepares the backup's queue of tasks for the restore. Some tasks, such as printing a ticket, may have been done since
- * the backup was made, and must not be done again.
+ * Deletes all tickets and messages from the backup's queue of tasks. They may have been printed and sent since the
+ * backup was made, and that must not happen twice.
  */
 export function dropFinishedTasks(backup: Database.Database): void {
   backup.exec(`
@@ -69,8 +69,8 @@ export function noteRestore(backup: Database.Database): void {
  * @param file The present database. The unpacked backup lies beside it.
  */
 export function keepAcrossRestore(file: string): void {
-  // The connection opens an empty database in memory. The two files are attached to it, so that the SQL can call them
-  // `backup` and `present`.
+  // The connection opens an empty database in memory. The backup is attached to it under the name `backup`, and
+  // `copyKeptRows` attaches this computer's database as `present`.
   const connection = new Database(':memory:');
   connection.function('phone_digits', { deterministic: true }, phoneDigits);
   try {

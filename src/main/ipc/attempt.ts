@@ -33,7 +33,8 @@ export async function done(action: () => unknown): Promise<{ success: true }> {
 }
 
 /**
- * Runs a request's action. If it fails, logs the error and returns `fallback`, because the response can't hold errors.
+ * Runs the action of a request whose response has no field for an error text, for example because it is a list. If the
+ * action fails, logs the error and returns `fallback`.
  */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,

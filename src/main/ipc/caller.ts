@@ -7,7 +7,7 @@ import type { CallingWindow } from '../shell/window';
 export interface Caller {
   /** The window that sent the request. Undefined if it came over the network or from inside the back end. */
   window?: CallingWindow;
-  /** The signed-in user, as the session token says. A name in the request's arguments isn't trusted. */
+  /** Returns the signed-in user, according to the session token. Undefined if nobody is signed in. */
   user: () => Promise<SessionUser | undefined>;
 }
 

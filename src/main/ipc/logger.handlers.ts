@@ -33,7 +33,7 @@ export function registerLoggerHandlers(): void {
   );
 }
 
-/** The module and the text of a screen's log entry. Either may be missing if the screen has crashed. */
+/** Returns the module and the text to log. A crashed screen may send an entry without them, so there are defaults. */
 function fromScreen(entry?: { module?: string; message?: string }): [module: string, message: string] {
   return [String(entry?.module ?? 'Renderer'), `[RENDERER] ${entry?.message ?? ''}`];
 }

@@ -36,5 +36,5 @@ export function removeHandler(channel: ChannelName): void {
 
 export const getWindowHandler = (channel: string): AnyHandler | undefined => channels.get(channel)?.answer;
 
-/** Who may send a request over the network. For an unknown channel, nobody. */
+/** Returns who may send a request. An unknown channel counts as `window`, so it can't be used over the network. */
 export const accessTo = (channel: string): Access => channels.get(channel)?.access ?? 'window';

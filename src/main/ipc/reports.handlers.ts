@@ -51,7 +51,8 @@ export function registerReportsHandlers(): void {
 
 /**
  * Reads a report. If that fails, returns the error, because an empty report would look like a day without sales.
- * @param nothing The result for a refused request, such as one with an invalid period. By default, it is the error.
+ * @param nothing An empty report. It is returned instead of the error if the request itself was wrong, for example
+ * because of an invalid period.
  */
 async function report<Figures, Nothing = never>(
   action: string,

@@ -88,14 +88,14 @@ export class AuthService {
       // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
       // gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
-      // `menu` is the owner's choice between this computer's menu and the cloud's. The sign-in then waits until the
-      // chosen menu is in place, however long that takes.
+      // If the owner has chosen between this computer's menu and the cloud's (`menu`), the sign-in waits until the
+      // chosen menu is in place. Otherwise, it waits for the cloud no longer than `cloudWaitMs`.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     const hasNewEmail = Boolean(unsent?.formerEmail);
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
-    // The password is wrong on this computer. The cloud isn't asked, because it still has the account's old e-mail or
-    // password.
+    // The cloud hasn't received the user's new e-mail or password yet: it wouldn't know the new e-mail, and would
+    // accept the old password. So the cloud isn't asked, and only this computer decides that the password is wrong.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
@@ -168,8 +168,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // After an HTTP error from the cloud, staff see that error. If the cloud can't be reached, the account is created
-    // only on this computer.
+    // If the cloud has sent an HTTP error with a JSON body, staff see that error. Without such a response, `answer` is
+    // undefined, and the account is created only on this computer.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);

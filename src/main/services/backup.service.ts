@@ -151,8 +151,8 @@ export class BackupService {
   }
 
   /**
-   * Makes a backup of the present data and closes the database. Staff can restore this backup if they have chosen the
-   * wrong one.
+   * Called before a backup is restored. Makes a backup of the present data, so that staff can undo the restore, and
+   * closes the database.
    */
   private async backUpPresentData(): Promise<void> {
     try {

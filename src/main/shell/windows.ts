@@ -163,8 +163,8 @@ function findProfileFolder(): string {
 const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
   `--user-data-dir=${findProfileFolder()}`,
-  // Keeps the browser from restarting itself without administrator rights. The program would lose its connection to the
-  // browser.
+  // If ZarnFood runs as administrator, the browser would quit and start again without administrator rights. ZarnFood
+  // would then lose its connection to the browser.
   '--do-not-de-elevate',
   // Hides the browser's own error dialogs, for example about a full disk. ZarnFood shows such errors in Portuguese.
   '--noerrdialogs',
@@ -225,7 +225,8 @@ function followBrowser(launched: Browser): void {
     browser = mainWindow = kitchenWindow = undefined;
     if (code === 0 || !server) return void quit();
     console.error('[Main] O navegador da janela caiu; código:', code);
-    // Opens the window again. If the browser crashed right after its start, only prints the address for a browser.
+    // Opens the window again. If the browser crashed right after its start, it would probably crash again. Then this
+    // only prints ZarnFood's address, which can be opened in any other browser.
     if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
     else process.stdout.write(`Janela: ${server.url}\n`);
   });

@@ -9,8 +9,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * From the time `since` (by `steadyNow()`), this computer's clock was `ahead` milliseconds ahead of `steadyNow()`. Each
- * correction of the clock adds an entry.
+ * How many milliseconds this computer's clock is ahead of `steadyNow()`. Each time the clock is corrected, an entry
+ * with the new difference is added. `since` is the time of the correction, by `steadyNow()`.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];

@@ -64,7 +64,6 @@ const NO_ANSWER = 'O servidor não respondeu a tempo. Tente de novo em instantes
 const OUTDATED = 'Estes dados já existem ou mudaram em outra tela. Atualize a tela e tente de novo.';
 const UNEXPECTED = 'Algo deu errado no ZarnFood. Tente de novo; se continuar, chame o suporte.';
 
-/** Texts for staff, by the error codes of SQLite, Node and the network. */
 const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, NO_SPACE],
   [/^SQLITE_CONSTRAINT_(FOREIGNKEY|UNIQUE)$/, OUTDATED],

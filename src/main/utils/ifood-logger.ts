@@ -15,7 +15,7 @@ export interface IFoodInteraction {
 
 const RULE = '='.repeat(80);
 
-/** Logs requests to iFood and the responses in full, in a layout that support staff can read. */
+/** Logs requests to iFood and the responses, in a layout that support staff can read. Only secrets are left out. */
 export const IFoodLogger = {
   logInteraction({ type, method, url, status, duration, body, response }: IFoodInteraction): void {
     try {

@@ -159,7 +159,7 @@ export class CloudSignIn {
 interface Adoption {
   email: string;
   password: string;
-  /** The user who had this e-mail on this computer when the cloud was asked. */
+  /** The user with this e-mail on this computer, read before the request to the cloud. They may have changed since. */
   known: User | undefined;
   choice: MenuChoice | undefined;
 }
@@ -170,8 +170,8 @@ function postpone(error: string | undefined): CloudLink {
 }
 
 /**
- * True if a user whom this computer doesn't know may sign in with this cloud account. Either there are no users on this
- * computer yet, or it is the restaurant's own account with a new e-mail.
+ * Called if no user on this computer has the cloud account's e-mail. Returns true if a user may be created for it:
+ * there are no users yet, or it is the restaurant's own account, whose e-mail was changed on another computer.
  */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;

@@ -49,8 +49,8 @@ interface Caller {
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();
   /**
-   * Checks run one after another, because hashing a password takes much computing time. The window has a queue of its
-   * own, so that it doesn't wait for the network.
+   * Checks run one after another, because hashing a password takes much computing time. The window on this computer has
+   * its own queue, so that staff there don't wait for checks that come from phones.
    */
   private readonly queues = new TaskQueue();
 

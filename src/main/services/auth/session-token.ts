@@ -12,7 +12,7 @@ import { z } from 'zod';
 import { APP_CONFIG } from '../../config/app.config';
 import { loggerService } from '../logger.service';
 
-/** The person that a token is for. A user's token holds the e-mail, a team member's only the name. */
+/** The person that a token is for: a user, who signs in by e-mail, or a team member, who signs in with a PIN. */
 type Holder = { id: number; email: string; role: UserRole } | { id: number; name: string; role: StaffRole };
 
 const ALGORITHM = 'HS256';

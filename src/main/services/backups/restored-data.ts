@@ -31,8 +31,8 @@ export function settleRestoredData(): void {
  * that menu and the restored one.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // Without `undone`, it is unknown what has changed since the backup. Our menu then gets its prices and sold-out
-  // dishes from iFood's and 99Food's menus.
+  // Without `undone`, it is unknown what has changed since the backup. So this queues a comparison with iFood's and
+  // 99Food's menus, which copies their prices and sold-out dishes to ZarnFood's menu.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);

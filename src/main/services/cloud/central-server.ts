@@ -48,7 +48,10 @@ export type SignInReply = z.infer<typeof signInReply>;
 export interface CloudCredentials {
   email: string;
   password: string;
-  /** True creates an account. False signs in and returns the account's menu. Undefined only signs in. */
+  /**
+   * True creates an account, false signs in to an existing one. The server sends the account's menu only if this field
+   * is in the request, so leave it out to sign in without downloading the menu.
+   */
   isRegister?: boolean;
 }
 
@@ -65,8 +68,8 @@ export interface CloudProfileChange {
  */
 export class CentralServer {
   /**
-   * The server's clock, read from its responses. It is used for dates from the server, because this computer's clock
-   * may be wrong.
+   * The server's clock, read from its responses. Compare dates from the server with this clock, because this computer's
+   * clock may be wrong.
    */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
@@ -147,7 +150,7 @@ export class CentralServer {
   }
 }
 
-/** True if the HTTP status is below 300, even if the response's content reports an error. */
+/** True if the HTTP status reports success, whatever the response contains. */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 

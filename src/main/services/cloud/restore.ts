@@ -179,8 +179,8 @@ function firstFee(fees: unknown): number | undefined {
 }
 
 /**
- * Describes the web menu for `matchDishes`. Dishes are matched by their names, not by their ids, because the ids on the
- * web menu may come from another computer, where they mean other dishes.
+ * Describes the web menu for `matchDishes`. Dishes are matched by name. An equal id alone proves nothing (`tieOf`
+ * returns none), because the web menu may come from another computer, where the id means another dish.
  */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
