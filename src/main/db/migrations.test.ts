@@ -53,7 +53,7 @@ test('the database migrations fail with a clear error if their folder is missing
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('after a failed first start, later starts add only one restaurant and keep the stored settings', async () => {
+test('if the first start failed halfway and is repeated, there is only one restaurant, and stored settings are kept', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -62,7 +62,7 @@ test('after a failed first start, later starts add only one restaurant and keep 
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's list of changed ids if none of these ids has really changed", async () => {
+test("migration 0055 empties a backup's stored id differences if all of them are zero", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
@@ -74,7 +74,7 @@ test("migration 0055 empties a backup's list of changed ids if none of these ids
 const queuedMenus = () =>
   sqlite.prepare("SELECT platform || ' ' || entity_type FROM menu_sync_queue ORDER BY 1").pluck().all();
 
-test("migration 0054 removes iFood's picture paths from our dishes, and queues an upload of the web menu", async () => {
+test('migration 0054 deletes picture paths that are valid only at iFood, and queues an upload of the web menu', async () => {
   const ours = [
     'media://images/products/a.jpg',
     'https://example.com/a.jpg',
@@ -94,7 +94,7 @@ test("migration 0054 removes iFood's picture paths from our dishes, and queues a
   expect(queuedMenus()).toEqual(['digital_menu all']);
 });
 
-test("migration 0054 queues a comparison of iFood's menu with ours if dishes have more options at iFood than in ZarnFood", async () => {
+test('migration 0054 queues a comparison with iFood’s menu if a dish has options there that ZarnFood lacks', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers'; DELETE FROM menu_sync_queue;
     INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
   await runMigrations();

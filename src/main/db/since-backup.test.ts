@@ -197,7 +197,7 @@ test("a restore doesn't reconnect iFood and 99Food if they were disconnected aft
   restored.close();
 });
 
-test('a restore keeps the latest status of marketplace and WhatsApp orders, and their payouts and disputes', async () => {
+test('restoring a backup doesn’t undo later changes of marketplace and WhatsApp orders, their payouts and disputes', async () => {
   const known = `INSERT INTO cash_sessions (id, opened_by) VALUES (1, 'Ana');
     INSERT INTO orders (source, external_id, created_at, cash_session_id) VALUES ('ifood', 'a', '2026-12-25 20:00:00', 1);
     INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
@@ -412,7 +412,7 @@ test("restoring another computer's backup keeps this computer's orders, under ne
   restored.close();
 });
 
-test("this computer's orders get their old ids back if the restore of another computer's backup is undone", async () => {
+test('orders that got new ids by the restore of another computer’s backup get their old ids back when it is undone', async () => {
   writeTwoComputers();
   const former = `${file}.former`;
   copyFileSync(file, former);
@@ -533,7 +533,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test('restoring this computer’s own backup removes newer counter orders, but restoring another computer’s backup keeps them', async () => {
+test('a restore removes counter orders sold since the backup, but only if the backup was made on this computer', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

@@ -36,7 +36,7 @@ test('tasks such as printing run only after the database transaction is committe
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });
 
-test('if a task that runs after a database transaction fails, the next task still runs', () => {
+test('of several tasks that run after a database transaction, a failing one doesn’t stop the next', () => {
   const told: string[] = [];
   transaction(() => {
     afterCommit(() => {

@@ -100,7 +100,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   },
 );
 
-test('saving the web menu’s delivery rules also changes the fixed fee and the radius in the restaurant’s profile', async () => {
+test('saving delivery rules updates the fee and the radius in the restaurant’s profile; a fee by distance is stored as 0', async () => {
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
   const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
   expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });

@@ -178,7 +178,7 @@ test('an administrator who registered offline can sign in even if the cloud refu
   expect((await signIn()).user.email).toBe(BENTA.email);
 });
 
-test('registering again offline keeps the stored cloud account', async () => {
+test('if an owner repeats the first setup of this computer while offline, the stored cloud account is kept', async () => {
   await register();
   goOffline();
   await register({ isRegister: false });
@@ -304,7 +304,7 @@ test.each([
   },
 );
 
-test("if the owner keeps this computer's menu, the restaurant's missing details, such as its phone number, still come from the cloud", async () => {
+test("if the owner chooses this computer's menu instead of the cloud's, the restaurant's missing details are copied from the cloud", async () => {
   const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
   const config = {
     restaurantName: 'Cantina antiga',
@@ -340,7 +340,7 @@ test("if the owner keeps this computer's menu, the restaurant's missing details,
   expect(changesFor('digital_menu')).toMatchObject([{ entityType: 'all' }]);
 });
 
-test('if this computer has lost the record of its cloud account, the owner is asked which menu to keep', async () => {
+test("if this computer has lost its cloud account's data, the owner must choose at sign-in between its menu and the cloud's", async () => {
   await register();
   cloudAccount().menu = PASTA;
   db.insert(categories).values({ name: 'Sopas' }).run();
@@ -349,7 +349,7 @@ test('if this computer has lost the record of its cloud account, the owner is as
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 });
 
-test("after registering offline with a mistyped password, the owner can sign in with the cloud's password", async () => {
+test("an owner who mistyped the password when setting up this computer offline can sign in with the cloud account's password", async () => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false, password: 'segrrdo' });
@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user who is already signed in stays signed in if the cloud refuses the password afterwards', async () => {
+test('a user who was signed in before the slow cloud answered stays signed in if the cloud then refuses the password', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('a password that is changed while the cloud is still checking the old one is sent to the cloud later', async () => {
+test('if the password is changed while the cloud is checking the old one, the next sign-in sends the new one to the cloud', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

@@ -7,7 +7,7 @@ test.each([
   ['file:///D:/ZarnFood/dist/splash.html', false],
   ['about:blank', false],
 ])(
-  'two URLs of the same file count as equal even if only one has a capital drive letter: %s gives %s',
+  'the splash page is recognised by its URL, whether the drive letter is a capital or not: %s gives %s',
   (url, expected) => {
     expect(isSameFile(url, 'file:///c:/ZarnFood/dist/splash.html')).toBe(expected);
   },

@@ -118,7 +118,7 @@ test('an event is sent to every open page', async () => {
   }
 });
 
-test('a page that has unsubscribed from an event no longer receives it', async () => {
+test('after one of a page’s two listeners for an event has unsubscribed, only the other one receives the event', async () => {
   const page = await openPage(shell.url);
   await invoke(page, 'test:nothing'); // waits until the page is connected
   await page.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);

@@ -62,7 +62,7 @@ test.each([
   ['.jpeg2', '.jpg'],
   ['', '.jpg'],
   ['/../x', '.jpg'],
-])('a picture with an invalid file extension is stored as .jpg: "%s" becomes "%s"', (given, stored) => {
+])('a picture keeps a valid file extension; an invalid one becomes .jpg: "%s" becomes "%s"', (given, stored) => {
   const file = resolvePhysicalPath(saveImageWithHash(Buffer.from(given), 'logos', given));
   expect(file.slice(file.lastIndexOf('.'))).toBe(stored);
   expect(existsSync(file)).toBe(true);

@@ -155,7 +155,7 @@ test('ingredients and past orders are kept when the menu from the cloud replaces
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test('a dish keeps its recipe, stock and iFood item when the menu from the cloud replaces our menu and also has the dish', () => {
+test("a dish on both menus keeps its recipe, stock and iFood item when the cloud's menu replaces this computer's", () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,
@@ -198,7 +198,7 @@ test('a dish keeps its recipe, stock and iFood item when the menu from the cloud
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
-test("if staff choose this computer's menu at sign-in, its missing descriptions and pictures are added from the cloud", () => {
+test("if staff keep this computer's menu instead of the cloud's, missing descriptions and pictures are copied from the cloud's", () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });
