@@ -64,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * True if staff have switched on the server for the waiters' phones. The program always starts this server, whatever
-   * the setting says.
+   * Whether staff last switched the server for the waiters' phones on or off. Only the response to `comanda:getConfig`
+   * uses this: when the program starts, it starts the server in any case.
    */
   comanda_active: setting(onOff, false),
 
@@ -85,8 +85,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time at which the customer may
-   * have ordered, in milliseconds since 1970. Staff must confirm orders that may be older than an hour.
+   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time at which it may have been
+   * made, in milliseconds since 1970. The web menu doesn't send the exact time.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),

@@ -61,7 +61,7 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
 /** A table and its open orders. A table with open orders is occupied, even if its `status` is `cleaning`. */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
-  /** What the guests have to pay, in reais. It includes the orders' discounts, but not the service fee. */
+  /** What the guests have to pay, in reais: after the discounts, but without the service fee. */
   totalAmount: number;
   serviceFeePercent: number;
   /** True while no register is open. Waiters can't send orders then. */

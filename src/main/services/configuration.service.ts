@@ -26,8 +26,8 @@ class ConfigurationService {
 }
 
 /**
- * Returns the value to store for `global_auto_print`. When staff turn automatic printing on, the screen sends `true`,
- * and the value from before it was turned off is used again.
+ * Returns the new value of `global_auto_print`, which says which receipts print automatically. The old value is kept in
+ * `last_receipt_printing`. When staff switch printing on again, the screen sends `true`, and that value returns.
  */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');

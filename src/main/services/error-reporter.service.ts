@@ -38,8 +38,8 @@ export class ErrorReporterService {
   /** Never throws, so that callers can report an error without handling another one. */
   async report(payload: ErrorReport): Promise<ErrorReportAnswer> {
     try {
-      // The report may come from a screen, so any field may be missing or have the wrong type.
       const given = redact(payload, { longestText: Infinity }) as ErrorReport;
+      // The report may come from a screen, so any field may be missing or have the wrong type.
       const error = {
         errorName: String(given.errorName || 'Error'),
         errorMessage: String(given.errorMessage || 'Unknown Error'),

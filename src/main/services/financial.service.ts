@@ -29,8 +29,8 @@ const withAnnouncement =
   };
 
 /**
- * The restaurant's books: income and expenses, their categories, and the marketplaces' payouts. The methods that book a
- * payout or a refund don't throw but log their failures, because the order itself has already been processed.
+ * The restaurant's books: income and expenses, their categories, and the marketplaces' payouts. If an order's payout or
+ * refund can't be booked, the error is only logged, so that it doesn't stop the processing of the order.
  */
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
@@ -137,7 +137,7 @@ const findRefund = (orderId: number, amount: number, disputeId: string | null) =
         disputeId ? or(eq(cashMovements.disputeId, disputeId), isNull(cashMovements.disputeId)) : undefined,
       ),
     )
-    .orderBy(desc(cashMovements.disputeId)) // prefer a refund with the same dispute's id to one without an id
+    .orderBy(desc(cashMovements.disputeId)) // nulls come last: prefer a refund that has a dispute's id
     .get();
 
 function attempt(failure: string, book: () => void): void {

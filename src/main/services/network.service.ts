@@ -20,7 +20,10 @@ export class NetworkService {
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /** Returns the first address that the operating system lists, for the channel `system:getNetworkInfo`. */
+  /**
+   * Returns the first address that the operating system lists, even if phones can't reach it. Only for the channel
+   * `system:getNetworkInfo`, which is defined this way. Use `getLocalIp` for everything else.
+   */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }

@@ -47,7 +47,10 @@ export class NotificationsService {
    */
   private unread: Notice[] | undefined = [];
 
-  /** Called by each screen when it opens. The first one receives the notices that have waited for a screen. */
+  /**
+   * Returns the notification settings to a screen that has just opened. The first screen also gets the notices from
+   * before any screen was open.
+   */
   greetScreen(): NotificationsConfig {
     const unread = this.unread ?? [];
     this.unread = undefined;

@@ -14,8 +14,8 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 /**
- * The functions that other services call on an outlet, for example to send it an order's new status. An outlet leaves
- * out the functions that it doesn't need.
+ * An outlet is a place outside the restaurant where customers order, such as iFood or the web menu. This interface has
+ * the functions that other services call, for example to send the outlet an order's new status. All are optional.
  *
  * Outlets register themselves with `connectOutlet`. If the services for orders and the menu imported them, there would
  * be an import cycle.

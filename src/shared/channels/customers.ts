@@ -26,7 +26,10 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if nothing was stored, because the phone number belongs to this customer, who has another name. */
+  /**
+   * True if the new customer wasn't stored, because the phone number already belongs to a customer with another name.
+   * This record is then the customer who has the number.
+   */
   isTaken?: true;
 };
 

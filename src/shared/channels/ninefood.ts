@@ -14,8 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload replaces 99Food's menu, including dishes that ZarnFood couldn't read. Until 99Food has
-   * processed it, any further upload must replace the menu, too.
+   * True if the last upload deletes dishes on 99Food's menu whose data ZarnFood couldn't read. Until 99Food has
+   * processed that upload, each further upload must delete these dishes as well, or else they would come back.
    */
   deletesUnread?: boolean;
 }
@@ -49,12 +49,15 @@ export interface NineFoodShop {
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
   /**
-   * If `boundShops` or `pendingShops` contains stores, the user must choose one of them. The screen then sends
-   * `99food:connect` again with the `shopId` of that store.
+   * If the response lists stores, the user must choose one of them. The screen then sends `99food:connect` again with
+   * the `shopId` of that store.
    */
   | (Failure & {
+      /** Set together with `boundShops`. */
       requiresSelection?: true;
+      /** Stores that are already linked to the restaurant's cloud account. */
       boundShops?: NineFoodShop[];
+      /** Stores that aren't linked to the restaurant's cloud account yet. */
       pendingShops?: NineFoodShop[];
     });
 
@@ -88,7 +91,7 @@ export interface NineFoodChannels {
   '99food:updateSettings': (change: { settings: NineFoodSettings }) => Outcome;
   '99food:getMerchantStatus': () => Outcome<{ status: NineFoodShopStatus }>;
   '99food:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
-  /** Sets where new orders are accepted. The choice is stored in ZarnFood only after 99Food has accepted it. */
+  /** Sets whether staff accept new orders on 99Food's tablet or in ZarnFood. Stored only if 99Food agrees. */
   '99food:setConfirmMethod': (change: { method: ConfirmMethod }) => Outcome;
   /**
    * Creates a test order that is shown and printed like a real order from 99Food, so that staff can see what happens.

@@ -93,8 +93,8 @@ export interface ParsedNFe {
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
   /**
-   * The invoice's lines. If goods of this invoice were already received, the list contains only the lines for which
-   * staff can still choose a product.
+   * The invoice's lines. If the invoice was imported before, and some of its goods are already in the stock, the list
+   * contains only the lines without a product. Staff can still choose products for them.
    */
   items: MatchedNFeItem[];
   xmlString: string;

@@ -143,7 +143,7 @@ export interface CashierCheck {
   /** The money that the restaurant received, by payment method. */
   payments: SalesByMethod[];
   cancelled: { total: number; count: number };
-  /** The shifts that were opened in the period, the latest first. */
+  /** The cash sessions that were opened in the period, the latest first. */
   sessions: CheckedSession[];
 }
 

@@ -89,9 +89,9 @@ export interface ReplenishmentSuggestion {
   currentStock: number;
   stockUnit: string;
   minStock: number;
-  /** Only set for the mode `minimo`. */
+  /** Only set if the suggestions are based on the products' minimum stock. */
   maxStock?: number;
-  /** How much is used on an average day. Only set for the mode `vendas`. */
+  /** How much is used on an average day. Only set if the suggestions are based on past sales. */
   avgDailySales?: number;
   suggestedQuantity: number;
   preferredSupplier: Supplier | null;

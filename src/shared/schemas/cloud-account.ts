@@ -12,7 +12,6 @@ const id = z
  * kept.
  */
 export const cloudAccount = z.looseObject({
-  /** The token for requests to the central server. */
   token: text,
   /** The last part of the web menu's address, such as "cantina-da-bia". */
   slug: text,

@@ -3,9 +3,10 @@ import { z } from 'zod';
 import { PRODUCT_TYPES } from '../types/values';
 import { flag, money, number, recordId, reference, text, wholeNumber } from './fields';
 
-/**
- * The schemas of the menu. The first group is for the forms of the dialogs, and fills in defaults for missing fields.
- * The second group is for the back end. It has no defaults, so that a change leaves missing fields as they are.
+/*
+ * The schemas of the menu. Those named `...FormSchema` are for the forms on the screens, and fill in defaults for
+ * missing fields. Those named `...Columns` are for the back end. They have no defaults, so that a change leaves missing
+ * fields as they are.
  */
 
 const id = recordId;
@@ -18,8 +19,6 @@ const maxSelections = wholeNumber('Máximo').min(1, 'Máximo: deve ser pelo meno
 const maxQuantity = wholeNumber('Quantidade máxima').min(1, 'Quantidade máxima: deve ser pelo menos 1');
 const preparationTimeMin = wholeNumber('Tempo de preparo').min(0, 'Tempo de preparo: não pode ser negativo');
 const productType = z.enum(PRODUCT_TYPES, 'Tipo de produto desconhecido');
-
-// ---- The forms of the dialogs
 
 const longName = text('Nome').min(2, 'Nome deve ter pelo menos 2 caracteres');
 
@@ -82,8 +81,6 @@ export const productFormSchema = z.object({
   extraGroups: z.array(extraGroupFormSchema).default([]),
   extras: z.array(extraFormSchema).default([]),
 });
-
-// ---- What the back end stores
 
 export const categoryColumns = z.object({
   name: text('Nome da categoria'),

@@ -5,10 +5,7 @@ import { roundToCents } from '../utils/money';
 import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
-/**
- * The greatest number of items in an order, and of extras for an item. It stops a guest at a table from flooding the
- * kitchen.
- */
+/** The greatest number of lines in an order, and of extras in a line. A line may stand for many units of a dish. */
 const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');

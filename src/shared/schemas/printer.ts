@@ -21,7 +21,7 @@ export const printerConfig = z
     width: millimetres,
     /** How many empty lines are printed before the paper is cut. 3 if it is missing. */
     linesToSkip: lines,
-    /** Not used. The setting `global_auto_print` decides which receipts print automatically. */
+    /** Not used: `autoPrintCounter` and the setting `global_auto_print` decide which receipts print automatically. */
     autoPrint: flag('Imprimir sozinha'),
     /** True if receipts of counter sales print automatically. If it is missing, `global_auto_print` decides. */
     autoPrintCounter: flag('Imprimir vendas do balcão'),

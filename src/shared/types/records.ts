@@ -1,6 +1,5 @@
 import type * as schema from '../db/schema';
 
-/** The types of the database's rows. Screens and services import them from this file. */
 export type Restaurant = typeof schema.restaurants.$inferSelect;
 export type Category = typeof schema.categories.$inferSelect;
 export type Product = typeof schema.products.$inferSelect;

@@ -120,7 +120,7 @@ export const CHANGED = {
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store for every dish which of its options exist only at iFood
+  notesAllOptions: 4, // store which options exist only at iFood: needed once, as earlier versions didn't store this
 } as const;
 /**
  * The status of an entry in the queue of menu changes. Two of them are special:

@@ -3,7 +3,8 @@ import { isRecord, type JsonRecord, recordsOf } from './json';
 
 /**
  * A partial change to `Value`. It contains only the fields that the user has changed, so that saving a form doesn't
- * overwrite another person's changes. Lists contain only new, changed and `removed` entries.
+ * overwrite another user's changes. A list of objects contains only new, changed and `removed` entries. A list of plain
+ * values, such as texts, is complete.
  */
 export type Changes<Value> = Value extends readonly (infer Entry)[]
   ? Entry extends object
@@ -15,14 +16,17 @@ export type Changes<Value> = Value extends readonly (infer Entry)[]
 
 export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]> } & { removed?: true };
 
-/** The fields that identify an entry in lists whose entries have no id. The key is the list's name. */
+/** For lists whose entries have no id: the list's name, and the fields that identify an entry. */
 const KEYS: Record<string, readonly string[]> = {
   addresses: ADDRESS_KEY,
   ranges: ['maxKm'],
   zones: ['bairro'],
 };
 
-/** Returns the fields of `after` that differ from `before`. */
+/**
+ * Returns the fields of `after` that differ from `before`. If a field holds an object or a list of objects, the result
+ * contains only what has changed inside it.
+ */
 export function changesOf<Fields extends object>(before: object, after: Fields): Changes<Fields> {
   const changed: JsonRecord = {};
   for (const [name, value] of Object.entries(after)) {
@@ -34,7 +38,6 @@ export function changesOf<Fields extends object>(before: object, after: Fields):
   return changed as Changes<Fields>;
 }
 
-/** Returns a copy of the stored record with the changes applied. */
 export function withChanges<Fields extends object>(
   stored: Fields,
   changes: NoInfer<Changes<Fields>> | JsonRecord,
@@ -88,8 +91,8 @@ export function withEntries<Entry extends object>(
 }
 
 /**
- * Returns a function that joins the `key` fields of an entry to one text. It returns undefined for an entry without any
- * of these fields, such as a new entry that has no id yet.
+ * Returns a function that identifies a list's entry by a text. `key` has the names of the fields that the text is made
+ * from. An entry without any of these fields, such as a new entry that has no id yet, gets undefined.
  */
 const identityBy =
   (key: readonly string[]) =>
@@ -97,8 +100,8 @@ const identityBy =
     key.some((field) => (entry as JsonRecord)[field] != null) ? identityText(key, entry) : undefined;
 
 /**
- * Joins the fields that identify an entry to one text. Capital letters and outer spaces don't count, so "Centro" equals
- * " centro".
+ * Returns a text that is equal for two entries if their `key` fields are equal. Capital letters and outer spaces don't
+ * count: "Centro" equals " centro".
  */
 export const identityText = (key: readonly string[], entry: object): string =>
   key

@@ -20,8 +20,8 @@ export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): num
 }
 
 /**
- * Returns the items of an order that must still be paid, each with its amount in reais. `quantity` leaves out what is
- * already paid or cancelled.
+ * Returns the items of an order that must still be paid. `quantity` leaves out the units that are already paid or
+ * cancelled, and `amount` is the price of the remaining units in reais.
  */
 export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[]): (Line & { amount: number })[] =>
   lines

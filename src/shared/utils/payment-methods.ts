@@ -54,8 +54,8 @@ export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMeth
   (paymentMethod || 'cash') === 'cash';
 
 /**
- * The name of an order's payment method. It is "Conta da mesa" if the guests at a table paid item by item, because the
- * order itself then has no method.
+ * The name of an order's payment method for the screens. If guests at a table paid item by item, the order is paid but
+ * has no method, and the name is "Conta da mesa". An unpaid order without a method gets the text `none`.
  */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);

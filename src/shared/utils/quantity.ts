@@ -7,8 +7,8 @@ const FRACTIONS: [number, string][] = [
 ];
 
 /**
- * Formats a quantity with a simple fraction, such as "1/2" or "1 1/3". If no fraction is close, it uses decimals: 1.1
- * becomes "1 0.10".
+ * Formats a quantity with a simple fraction, such as "1/2" or "1 1/3". If no fraction is close, a decimal number takes
+ * the fraction's place: 1.1 becomes "1 0.10", which means 1 + 0.10.
  */
 export function formatQuantity(quantity: number): string {
   const hundredths = Math.round(quantity * 100);

@@ -60,7 +60,6 @@ export function getSessionTotals(sessionId: number): SessionTotals {
 export const findSession = (id: number): CashSession | undefined =>
   db.select().from(cashSessions).where(eq(cashSessions.id, id)).get();
 
-/** The money that a session received, grouped by payment method and by the order's source. */
 export const salesOf = (sessionId: number): ShiftSales[] =>
   db
     .select({

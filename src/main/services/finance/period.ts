@@ -27,8 +27,8 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
   );
 
 /**
- * True if the period includes December 31, 9999, the last day that the date picker offers. It then has no end in the
- * query, because a date in the year 10000 can't be compared as text.
+ * True if the period's last day is December 31, 9999, the last one that the date picker offers. `end` is the moment
+ * after that day, in the year 10000. Such a date can't be compared as text, so the query then has no end.
  */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 

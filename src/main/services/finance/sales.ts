@@ -39,8 +39,8 @@ export const isReceived = and(
 )!;
 
 /**
- * Matches all orders except those whose total is 0 because guests at a table have paid them in parts. Each of these
- * payments is stored as a row of its own.
+ * Leaves out orders that guests at a table have paid in parts. Their total is 0, because each of these payments is
+ * stored as another row of `orders`, which holds the money.
  */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
@@ -49,8 +49,8 @@ export const holdsMoney = not(
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /**
- * The order's total without the part that the customer has paid online. It is never negative, although a refund may
- * lower `total` below `paidOnline`.
+ * The order's total without `paidOnline`, which is only set if the customer paid one part online and the rest on
+ * delivery. The result is never negative, although a refund may lower `total` below `paidOnline`.
  */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 

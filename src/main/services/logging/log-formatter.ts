@@ -87,7 +87,7 @@ export class LogFormatterDaemon {
       this.unfinished = lastLineFeed >= 0 ? Buffer.from(read.subarray(lastLineFeed + 1)) : Buffer.concat([lines, read]);
       this.position += read.length;
     } catch {
-      // The next pass tries again. The error isn't logged, because that would add yet another entry.
+      // The next pass tries again. Logging the error would make the log longer with each failed attempt.
     }
   }
 

@@ -16,16 +16,17 @@ import { enqueueSync } from '../sync/sync-queue';
 import { isOnTheMenu } from './on-the-menu';
 
 interface Spared {
-  /** The ids of dishes and categories that stay. */
+  /** The ids of dishes that aren't deleted. */
   products?: number[];
+  /** The ids of categories that aren't deleted, even if they are empty. */
   categories?: number[];
   /** True if the dishes are only deleted in ZarnFood, and stay on sale at the marketplaces. */
   staysAtMarketplaces?: boolean;
 }
 
 /**
- * Deletes the dishes before another menu is saved, inside the caller's transaction. Ingredients stay with their
- * categories. A dish that is also an ingredient of other dishes, such as a sauce, stays as a mere ingredient.
+ * Deletes all dishes that aren't `spared`, and then all empty categories. Ingredients aren't deleted. A dish that is
+ * also an ingredient of other dishes, such as a sauce, becomes a mere ingredient. Call this inside a transaction.
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));

@@ -19,7 +19,7 @@ import { isOnTheMenu } from './on-the-menu';
 /** Finds the dish that has this code. The dish with the id `productId` is left out. */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
-  // If the dish's item at iFood is known, the column holds "itemId:code:productId".
+  // For a dish that iFood has, the column holds the code between two ids from iFood, as in "a1b2:17:c3d4".
   const hasIt = or(eq(externalCode, code), sql`instr(${externalCode}, ${`:${code}:`}) > 0`);
   return db
     .select()
@@ -29,18 +29,19 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Reserves the code that staff have typed for `product`. A dish that uses this number only because it is its id gets
- * another code. Throws if the code belongs to another dish for any other reason.
+ * Makes the code that staff have typed for `product` free to use. Throws if it is another dish's code. A dish without a
+ * code is sent to iFood with its id as the code: if that is the typed code, the dish gets another one.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
-  // ZarnFood sends dish 17 to iFood with the code "17" if staff have typed none. Only such a code can be given up.
+  // If dish 17 has no code, ZarnFood sends it to iFood with the code "17", and then stores "a1b2:17:c3d4" with iFood's
+  // ids. If staff have typed the code "17" for it, the column holds just "17", and no other dish can get this code.
   if (code !== String(owner.id) || owner.externalCode === code)
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
-  // Dish 17 then uses the id of its item at iFood as its code.
+  // Replaces the owner's code with the id of its item at iFood.
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
@@ -56,7 +57,8 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
  * the others use their ids instead. If two dishes have the id of the same item at iFood, only the first one keeps it.
  */
 export function makeCodesUnique(): void {
-  // Dishes whose code is only their own id come last, so that another dish with the same code keeps it.
+  // If two dishes have the same code, the first one in this list keeps it. Dishes that have their own id as their code
+  // come last, because staff have probably not typed it.
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();

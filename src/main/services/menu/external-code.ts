@@ -1,6 +1,6 @@
 /**
- * What the column `external_code` of a product holds. It is either a code that staff typed, or "itemId:code:productId",
- * where the first and the last are ids at iFood. Earlier versions stored only the item's id.
+ * The parts of a product's column `external_code`. It holds just the product's code, such as "17", until the product is
+ * at iFood. Then it holds "itemId:code:productId", with two ids from iFood. Earlier versions stored only the item's id.
  */
 export interface ExternalCode {
   itemId: string;
@@ -34,18 +34,18 @@ export function ownCode(stored: string | null): string | undefined {
 }
 
 /**
- * The new value of `external_code` when a product is matched with an item of iFood. A product without a code gets the
- * item's code. If the product already has this item's id, the stored value stays.
+ * Returns the new `external_code` of a product that was found on iFood's menu: the item's ids from iFood with the
+ * product's own code or, if it has none, the item's code. A stored value that already has this item's id stays.
  */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** The new value of `external_code` after staff have saved a product with the code `typed`. */
+/** Returns the new `external_code` after staff have typed a code. Any ids from iFood in the stored value must stay. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
-  // The stored value also contains the ids of the product's item at iFood, which must stay.
+  // If staff have emptied the field, the old code stays, because the stored value must have one between iFood's ids.
   if (!typed || typed === getDisplayExternalCode(stored)) return stored;
   const [itemId, , productId = ''] = stored.split(':');
   return `${itemId}:${typed}:${productId}`;

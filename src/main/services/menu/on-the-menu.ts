@@ -14,7 +14,10 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** True if iFood probably lists our menu: at least one of our dishes has the id of an item there. */
+/**
+ * True if iFood probably has our menu: at least one dish is stored with ids from iFood. Its `externalCode` contains
+ * colons then, as in "itemId:code:productId".
+ */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

@@ -17,11 +17,11 @@ export function enqueueGroup(groupId: number, changed?: number): void {
   if (group) enqueueOptionsOf(group.productId, changed);
 }
 
-/** Notes that the web menu and 99Food are outdated until the whole menu is uploaded. A failure is only logged. */
+/** Stores that the whole menu must be uploaded to the web menu and to 99Food again. An error is only logged. */
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);
-    for (const outlet of connectedOutlets()) outlet.optionsChanged?.();
+    for (const outlet of connectedOutlets()) outlet.optionsChanged?.(); // only 99Food has this function
   } catch (error) {
     loggerService.error('Menu', 'Erro ao marcar sincronizacao pendente', error);
   }

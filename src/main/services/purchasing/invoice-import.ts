@@ -46,8 +46,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // This invoice was imported before, and some of its goods are already in the stock. So its order stays, and staff
-    // can only choose products for the lines that have none.
+    // `unlinked` is only set if goods from an earlier import of this invoice are already in the stock. In that case,
+    // the earlier order stays, and staff can only choose products for its lines without a product.
     if (earlier && unlinked) {
       const linked = unlinked.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -84,7 +84,10 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /** The order's lines without a product. Undefined if none of the order's goods were added to the stock. */
+  /**
+   * The order's lines without a product, for which staff can still choose one. Undefined if none of the order's goods
+   * are in the stock: the whole invoice can then be imported again.
+   */
   unlinked?: PurchaseOrderItem[];
 }
 
@@ -132,8 +135,8 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
 }
 
 /**
- * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. `created`
- * holds the products that this import has created, so that lines with the same code and name share one.
+ * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. If they chose
+ * to add a new product, this creates it. Lines with the same code and name share one new product, kept in `created`.
  */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;

@@ -54,8 +54,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // ZarnFood may not know how many bottles are in a box. In that case, each received box was added to the stock as
-      // one bottle, so the price of the box counts as the price of a bottle.
+      // The line's unit may be one that can't be converted to the stock's unit, such as boxes to bottles. Each received
+      // box was then added to the stock as one bottle, so the price of a box counts as the price of a bottle.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

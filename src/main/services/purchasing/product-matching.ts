@@ -36,7 +36,7 @@ type Found = Pick<Product, 'id' | 'name'>;
 
 /**
  * Finds the product that staff chose for this item on an earlier invoice of the same supplier. `others` are the other
- * items of this invoice.
+ * items of this invoice: if one of them has the same name or code, the choice may have been for that one.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
@@ -59,8 +59,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // The supplier may have renamed the item. So its code is enough to find the product, but only if no other product or
-  // item has the same code or the old name.
+  // The supplier may have renamed the item, so its code is enough to find the product. But staff must have chosen only
+  // one product for this code, and no other item of this invoice may have the code or the item's old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -69,8 +69,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * An SQL condition for the products that fit the item's barcode: the product with this barcode, and those that staff
- * have chosen for it on earlier invoices. Undefined if the barcode is missing or doesn't belong to exactly one product.
+ * An SQL condition for the products that fit the item's barcode: the product with this barcode, and products that staff
+ * chose for items with this barcode on earlier invoices. Undefined if not exactly one product has the barcode.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);

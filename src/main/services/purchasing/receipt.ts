@@ -72,6 +72,6 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The new price also applies to the goods of this line that haven't arrived yet.
+  // The order's total changes by this amount. The new price applies to these goods and to those that are still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

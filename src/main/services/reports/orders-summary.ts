@@ -13,7 +13,7 @@ type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof ord
 export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
   sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
 
-/** Columns that count the orders of each source, such as iFood. */
+/** One column for each source, such as iFood, with its number of orders. Only orders that match `counts` count. */
 export const countBySource = (counts: SQL = isOrder) =>
   Object.fromEntries(
     ORDER_SOURCES.map((source) => [source, countOf(and(counts, eq(orders.source, source))!)]),

@@ -21,8 +21,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // Ignore an older invoice if its price would replace the cost that a newer invoice has set, instead of only changing
-  // the average.
+  // With the method `last_cost`, or without any stock, the new price replaces the product's cost. The price from an
+  // older invoice must not replace the cost from a newer one.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;

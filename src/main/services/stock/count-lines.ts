@@ -30,9 +30,9 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
 }
 
 /**
- * Called after the stock was corrected. Updates the stock counts that aren't approved yet, or else their approval would
- * correct the same difference again. `systemQuantityOf` returns the stock that a counted line is now compared with, or
- * undefined if the line stays as it is.
+ * Called when the stock is corrected. Approving a stock count adds the differences in its lines to the stock, so they
+ * are calculated again for all counts that aren't approved yet. `systemQuantityOf` returns the stock to compare a
+ * line's counted quantity with, or undefined if the line stays unchanged.
  */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,

@@ -67,8 +67,8 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
 }
 
 /**
- * Ends the count, so that a manager can approve it. Quantities that `saveStockCount` has already saved keep the
- * difference that was found at that time. Products that nobody counted keep their stock.
+ * Ends the count, so that a manager can approve it. A quantity that `saveStockCount` has already saved isn't compared
+ * with the stock again, because goods may have been sold since. Products that nobody counted keep their stock.
  */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
@@ -124,7 +124,8 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // A newer count is compared with the corrected stock. An older count is outdated, so its difference becomes 0.
+    // Returns the stock that the line is compared with from now on. For an older count, this is its own counted
+    // quantity: its difference becomes 0, because the count is outdated. For a newer count, it is the corrected stock.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

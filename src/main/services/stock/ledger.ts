@@ -89,8 +89,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // Staff have corrected the stock to the real quantity ('acerto'). Stock counts that aren't approved yet must not
-    // correct it again.
+    // Staff have typed the real quantity ('acerto', or no category). In all stock counts that aren't approved yet, the
+    // product's difference becomes 0, so that their approval doesn't correct the stock again.
     if (category === undefined || category === 'acerto') {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }

@@ -33,8 +33,8 @@ function takeOrderStock(orderId: number): void {
 }
 
 /**
- * Returns to stock what was taken for an order. The quantities are read from the order's stock movements, because a
- * recipe may have changed since the sale.
+ * Puts an order's goods back into stock, except for items that guests at a table have already paid for or returned. The
+ * quantities are read from the order's stock movements, because a recipe may have changed since the sale.
  */
 function returnOrderStock(orderId: number): void {
   const returnableShareOf = returnableShares(orderId);

@@ -35,7 +35,8 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
       assertProduct(line.ingredientId, 'Ingrediente');
       // If a product were its own ingredient, its cost would include itself, and grow each time it is calculated.
       if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
-      // Lines that were copied from another product's recipe get new ids.
+      // A line keeps its id if this recipe already had it. For a line that was copied from another product's recipe,
+      // `delete` returns false, and the line gets a new id.
       const id = known.delete(line.id!) ? line.id : undefined;
       db.insert(productRecipes)
         .values({ ...line, id, productId, sortOrder })
@@ -52,7 +53,8 @@ function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
   // If staff add the same ingredient on two screens at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // A change without an ingredient is dropped, because its line was deleted on another screen meanwhile.
+  // A change contains only changed fields. If its line was deleted on another screen meanwhile, the ingredient is
+  // unknown, and the change is dropped.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

@@ -84,7 +84,7 @@ const readPreferredSuppliers = () =>
       .from(productSuppliers)
       .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
       .where(eq(productSuppliers.isPreferred, true))
-      .orderBy(desc(productSuppliers.id)) // the first one is read last, so that it replaces the others in the map
+      .orderBy(desc(productSuppliers.id)) // the map keeps each product's last row: the supplier that was added first
       .all()
       .map((source) => [source.productId, source]),
   );

@@ -111,8 +111,8 @@ export const menuSyncQueue = sqliteTable(
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /**
-     * Which parts changed, as a sum of bits from `CHANGED`: 17 is price (1) and photo (16). Marketplaces get only these
-     * parts.
+     * Which parts of the record changed, as a sum of bits from `CHANGED`: 17 is price (1) and photo (16). Marketplaces
+     * get only these parts. For a `listing` task, the bits are options from `MENU_MATCH` instead.
      */
     changed: integer().notNull().default(7),
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */

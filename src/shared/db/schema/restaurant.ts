@@ -70,8 +70,9 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How the ids in this database differ from the ids in the backup. `{ "orders": [150, 0] }` means that order 151 in
-   * this database is order 1 in the backup, order 152 is order 2, and so on. Null or empty if the ids are the same.
+   * How the ids in this database differ from the ids in the backup. `{ "orders": [150, 0] }` means: order 151 here is
+   * order 1 in the backup, order 152 is order 2, and so on. Orders 1 to 150 came from another computer, and aren't in
+   * the backup. Null or empty if the ids are the same.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
