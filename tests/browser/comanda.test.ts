@@ -173,7 +173,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('if a waiter corrects an order that is already in the kitchen, they can send the correction as a second order', async () => {
+test('if an order reaches the kitchen while the waiter is correcting it, the correction can be sent as a second order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -439,7 +439,7 @@ test(`the waiters’ phone app loads less than ${MOST_SCRIPT} kB of scripts`, as
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('when staff move guests to another table, a table that has just become occupied is shown as occupied', async () => {
+test('when staff choose a new table for guests, a table that got its first order a moment ago is shown as occupied', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,

@@ -34,7 +34,7 @@ async function type(name: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-test('staff enter the code from iFood’s page and choose which of two iFood stores to pair', async () => {
+test('ZarnFood connects to the iFood store that staff choose after entering the code from iFood’s page', async () => {
   await press('GERAR CÓDIGO DO SISTEMA');
   const link = await page.locator('a[href*="/portal"]').waitHandle();
   const portal = await (await fetch(await link.evaluate(({ href }) => href))).text();

@@ -266,8 +266,8 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // In a list that was never sorted, all rows have place 0. A row that staff drag to the top keeps this 0, so it
-  // doesn't count as moved. That is why the first row is always sent along with the moved ones.
+  // If any row has moved, the first row's id is returned as well. In a list that was never sorted, all rows have the
+  // place 0. A row that staff drag to the top keeps this 0, so `moved` doesn't contain it.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 
@@ -298,7 +298,7 @@ function changeProduct(
   }
   if (categoryId !== stored.categoryId) {
     change.sortOrder ??= placeIn(categoryId);
-    enqueueMenu(); // 99Food moves a dish to another category only with the whole menu
+    enqueueMenu(); // 99Food can't move a single dish to another category, so the whole menu must be uploaded
   }
   // Recipes and the inventory use the average cost if there is one, so a typed cost replaces that as well.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
@@ -348,11 +348,12 @@ const withShownCode = <P extends Product>(product: P): P => ({
 });
 
 /**
- * Queues a change for the platforms. A failure is only logged: the change of the menu itself is stored all the same.
+ * Calls `enqueue`, which queues a menu change for the platforms. An error is only logged, with the text `failure`, so
+ * that the change is stored in our menu all the same.
  */
-function queue(failure: string, note: () => void): void {
+function queue(failure: string, enqueue: () => void): void {
   try {
-    note();
+    enqueue();
   } catch (error) {
     loggerService.error('Menu', failure, error);
   }

@@ -50,7 +50,7 @@ describe('purchase orders', () => {
     expect(read(productId).stockQuantity).toBe(5);
   });
 
-  test('purchased goods can arrive in parts and at different costs', () => {
+  test('a purchase order that arrives in two deliveries is complete after the second, and each is booked at its own cost', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
     expect(purchaseService.receiveOrder(arrival(order, 6), 'Ana')).toMatchObject({
@@ -142,7 +142,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.receiveOrder({ ...arrival(order, 10), updatedAt })).toThrow('mudou em outra tela');
   });
 
-  test('if staff enter too many units of one received product, none of the received products is added to the stock', () => {
+  test('if staff enter more units of one product than are still to come, nothing of the delivery is added to the stock', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
     const [known, other] = purchaseService.get(order).items;
@@ -194,7 +194,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
   });
 
-  test('each preferred supplier gets a draft order, and suggested products without a preferred supplier are left out', () => {
+  test('purchase suggestions become one draft order for each preferred supplier; products without one are left out', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
     supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });
@@ -533,7 +533,7 @@ describe('invoices', () => {
     ['Un.', 'un'],
     ['un', 'UNID'],
   ])(
-    'an invoice updates a product’s purchase price only if their units match, however they are spelled: %s and %s',
+    'an invoice updates a product’s purchase price even if it spells the product’s unit differently: %s and %s',
     (unit, stockUnit) => {
       const productId = addProduct('Cerveja', { stockUnit });
       const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };

@@ -145,7 +145,7 @@ describe('stock movements', () => {
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
   });
 
-  test('staff are notified of a stock alert only if it is more serious than the last one, and notifications are switched on', () => {
+  test('staff are notified of a stock alert only if it is more serious than the last one, and never if notifications are off', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -4);
     const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
@@ -287,7 +287,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(81);
   });
 
-  test('saving a whole recipe replaces the old ingredients, but saving only changes keeps the other ingredients', async () => {
+  test('saving a whole recipe replaces all its ingredients, but saving a list of changes keeps those that aren’t in the list', async () => {
     registerStockHandlers();
     const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
     const save = (productId: number, items: object[], only?: 'changes') =>
@@ -457,7 +457,7 @@ describe('stock counts', () => {
   const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
   const begin = () => stockService.createStockCount({ name: 'Junho' }, 'Bia').session.id;
 
-  test('a stock count corrects the differences found while counting, even if goods were sold meanwhile', () => {
+  test('approving a stock count adds the counted differences to the present stock, so that sales since the count stay deducted', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
     const cheese = addProduct('Queijo', { stockQuantity: 10 });
     const bread = addProduct('Pão', { stockQuantity: 10 });

@@ -264,7 +264,7 @@ test('an income statement is exported as an HTML page, in which special characte
   expect(page).toContain('color:#dc2626">-R$\u00a01.234,50');
 });
 
-test('an income statement is exported even if no program can open the page', async () => {
+test('an income statement is exported even if no program can open the exported file', async () => {
   vi.mocked(system.openPath).mockRejectedValueOnce(new Error('xdg-open'));
   const filePath = expect.stringContaining('DRE_2026-01-01') as string;
   expect(await exportStatement()).toEqual({ success: true, filePath, isOpen: false });

@@ -26,12 +26,13 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * How a given list of options changes the stored one. By default, the given list replaces it.
+ * How a given list of options changes the stored list. Without a mode, the given list replaces the stored one, and a
+ * new general price of an option removes its special prices for iFood and 99Food.
  * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile
  *   isn't created again.
- * - 'import': as by default, but an option keeps its prices for iFood and 99Food when its general price changes.
+ * - 'import': the given list replaces the stored one, but the special prices for iFood and 99Food stay.
  */
-type Only = 'changes' | 'import';
+type SaveMode = 'changes' | 'import';
 
 /**
  * Saves a product's option groups with their options. A group without a list of options keeps those that it has.
@@ -41,10 +42,10 @@ type Only = 'changes' | 'import';
 export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],
-  only?: Only,
+  mode?: SaveMode,
 ): { isChanged: boolean; isLess: boolean; switched: number[] } {
   const stored = readExtraGroups(productId);
-  const gone = findGone(stored, groups, only);
+  const gone = findGone(stored, groups, mode);
   if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
 
   let isLess = gone.length > 0;
@@ -54,11 +55,11 @@ export function saveExtraGroups(
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
   for (const { id, removed, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);
-    if (removed || (!known && id && only === 'changes')) continue;
+    if (removed || (!known && id && mode === 'changes')) continue;
     isChanged ||= !known || differs(known, columns);
     const groupId = saveExtraGroup(productId, columns, known);
     if (!givenItems) continue;
-    const items = compare(known?.items ?? [], givenItems, known && only);
+    const items = compare(known?.items ?? [], givenItems, known && mode);
     isLess ||= items.gone.length > 0;
     isChanged ||= items.isOther;
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
@@ -87,8 +88,8 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
  * Saves those extras of a product that belong to no option group. Returns whether some went on or off sale, and whether
  * anything else changed.
  */
-export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
-  const news = compare(readExtras(productId), extras, only);
+export function saveExtras(productId: number, extras: GivenExtra[], mode?: SaveMode) {
+  const news = compare(readExtras(productId), extras, mode);
   const { gone, changed, added } = news;
   if (gone.length > 0) db.delete(productExtras).where(inArray(productExtras.id, gone)).run();
   for (const { id, ...columns } of changed) {
@@ -102,36 +103,36 @@ export function saveExtras(productId: number, extras: GivenExtra[], only?: Only)
 type Switched = Pick<Product, 'available'>;
 type Given = { id?: number | null; removed?: true };
 
-function findGone(stored: { id: number }[], given: Given[], only?: Only): number[] {
+function findGone(stored: { id: number }[], given: Given[], mode?: SaveMode): number[] {
   const givenById = new Map(given.map((row) => [row.id, row]));
-  const isGone = (row?: Given) => (row ? row.removed : only !== 'changes');
+  const isGone = (row?: Given) => (row ? row.removed : mode !== 'changes');
   return stored.flatMap(({ id }) => (isGone(givenById.get(id)) ? id : []));
 }
 
 /**
- * Compares the given options with the stored ones, so that only changed rows are written. With 'changes', a given row
- * whose id isn't stored is skipped, because it was deleted meanwhile.
+ * Compares the given options with the stored ones, so that only changed rows are written. In the mode 'changes', a
+ * given row whose id isn't stored is skipped, because the option was deleted meanwhile.
  */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],
   given: Row[],
-  only?: Only,
+  mode?: SaveMode,
 ) {
   const storedById = new Map(stored.map((row) => [row.id, row]));
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
-  const gone = findGone(stored, given, only);
-  // A deleted option that was sold out counts as switched. Otherwise, it would stay paused at iFood after staff have
-  // entered it again.
+  const gone = findGone(stored, given, mode);
+  // The options that went on or off sale. Deleted options that were sold out are included. Otherwise, iFood would keep
+  // such an option paused, even after staff have added it to our menu again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
-    if (row.removed || (!known && row.id && only === 'changes')) continue;
+    if (row.removed || (!known && row.id && mode === 'changes')) continue;
     isOther ||= !known || differs({ ...known, available: row.available }, row);
     if (!known) added.push(row);
     else if (differs(known, row)) {
-      changed.push({ ...(only === 'import' ? row : withNewPrice(known, row)), id: known.id });
+      changed.push({ ...(mode === 'import' ? row : withNewPrice(known, row)), id: known.id });
       if ((row.available ?? known.available) !== known.available) switched.push(known.id);
     }
   }

@@ -78,11 +78,14 @@ test.each([
   ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
   ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
-])("only Windows printers that can print receipts are listed: PowerShell returns '%s'", async (answer, expected) => {
-  const { spooler } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
-  const lists = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
-  expect(lists).toEqual([expected, expected]);
-});
+])(
+  "the list of Windows printers leaves out PDF and fax printers, whatever form PowerShell’s answer has: '%s'",
+  async (answer, expected) => {
+    const { spooler } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
+    const lists = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
+    expect(lists).toEqual([expected, expected]);
+  },
+);
 
 test.each([
   ['"Balcão"', false],
