@@ -178,11 +178,12 @@ class ConversationService {
     markAnswered(id);
   }
 
-  /** Called after staff have placed the order in the chat's cart: empties the cart, and marks the chat as answered. */
+  /** Called after staff have ordered the dishes in the chat's cart. Empties the cart and marks the chat as answered. */
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);
-    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // staff have now handled the chat
+    // Staff had been called to this chat. By ordering, they have taken it over.
+    if (statusOf(id) === 'transferred') setStatus(id, 'active');
   }
 
   async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {

@@ -60,7 +60,6 @@ export class WaiterService {
     return this.changes.run(() => this.close());
   }
 
-  /** Starts the server because a user has switched it on, and notes that in the settings. */
   async switchOn(): Promise<void> {
     if (this.isRunning()) return;
     await this.start();
@@ -140,8 +139,8 @@ export class WaiterService {
 }
 
 /**
- * True for the events that are sent to phone apps. `order:statusChanged` is only sent with an order's status, such as
- * `ready`, and not after a payment.
+ * True for the events that are sent to phone apps. ZarnFood also announces a payment as `order:statusChanged`, with the
+ * status `paid`. Phone apps get this event only with a real order status, such as `ready`.
  */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';

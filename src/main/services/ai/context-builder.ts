@@ -102,8 +102,9 @@ const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
 /**
- * This text is put before each unread message that came while the AI attendant was off. Staff may have answered it on
- * the restaurant's phone, so the AI model must ask the customer before it orders the dishes in it.
+ * This text is put before each message that came while the AI attendant was off and that staff haven't read in
+ * ZarnFood. Staff may have answered on the restaurant's phone. So the AI model must ask the customer before it orders
+ * anything from such a message.
  */
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';

@@ -18,7 +18,7 @@ const EXPIRED = 'O acesso à IA expirou. Saia e entre de novo com e-mail e senha
 const NO_TOKEN = 'A IA precisa da conta do restaurante. Saia e entre de novo com e-mail e senha.';
 const NO_TEXT = 'O modelo não retornou uma resposta em texto válida pelo proxy.';
 
-/** Thrown if the model gave no answer. `status` is the HTTP status, or 500 if there was no response. */
+/** Thrown if the AI model gave no answer. `status` is the HTTP status of its error, or 500 if there is none. */
 export class AiError extends Refusal {
   readonly status: number;
 

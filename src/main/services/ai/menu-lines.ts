@@ -15,10 +15,10 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
     // A dish may have several options with the same name and different prices: a combo's first drink is free, the
-    // second isn't. If one of them has the chosen option's price, that price is right.
+    // second isn't. The price in the order stays if one of these options has it.
     if (prices.includes(price)) return price;
-    // Usually, only one option has this name. If there are several, the last one's price is used, because it is unknown
-    // which one was meant.
+    // Otherwise, the menu's price is used. If several options have this name, nobody knows which one was meant, so the
+    // last one is simply taken.
     return prices.at(-1) ?? price;
   };
   return {

@@ -57,7 +57,8 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
   const { id: orderId, orderType, paymentMethod, changeFor } = active;
-  const added = draft.orderId ? [] : items; // dishes in the cart that weren't ordered yet
+  // If the draft has the id of another order, the dishes in the cart were ordered with that one, so none are added.
+  const added = draft.orderId ? [] : items;
   const address = placeOf(active) ?? null;
   return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...added] };
 }

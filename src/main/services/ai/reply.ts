@@ -35,7 +35,7 @@ const wantedLine = z.object({
 });
 
 const aiReply = z.object({
-  /** The answer for the customer. It may be empty only if `action` is `NONE`: then the customer gets no answer. */
+  /** The text that the customer gets. If it is empty, they get no answer. Only the action `NONE` allows that. */
   message: z.string().trim(),
   action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
   actionData: z.object({ reason: words }).optional().catch(undefined),
@@ -149,8 +149,8 @@ const PAYMENT_WORDS: [RegExp, string][] = [
 ];
 
 /**
- * Converts a customer's words for a payment method to its code: "no PIX" becomes "pix". The register adds up payments
- * by these codes. A text that names no known method stays as it is.
+ * Converts a customer's words for a payment method to its code: "em dinheiro" becomes "cash". The register adds up
+ * payments by these codes. A text that names no known method stays as it is.
  */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);

@@ -159,7 +159,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
       // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. If only
-      // one of the two was written, the cart's dishes are used for both, so that they can't differ.
+      // one of the two was written, the cart's dishes are used for both. A state that was written alone may come from a
+      // screen that doesn't show the latest cart yet.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

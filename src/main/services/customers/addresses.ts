@@ -5,7 +5,8 @@ import { identityText, withEntries } from '@shared/utils/changes';
 
 /**
  * Returns the delivery address for an order in a chat: the one that the customer gave (`said`), or else their default
- * address. `said` isn't used if staff have removed it from the customer's stored addresses (`known`).
+ * address. Every address that a customer gives is stored. So if `said` isn't among the stored ones (`known`), staff
+ * have removed it, and it isn't used.
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
@@ -21,8 +22,8 @@ export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
 /**
- * Changes or adds the addresses in `changed`, and removes those that have `removed: true` in it. All other stored
- * addresses stay.
+ * Applies changes to a customer's stored addresses. Each address in `changed` updates the stored one or is added. With
+ * `removed: true`, it is removed.
  */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
@@ -38,9 +39,6 @@ export function addAddresses(stored: string, given: string): string {
   return JSON.stringify([...added, ...others]);
 }
 
-/**
- * Returns the stored addresses. If a given address is the default, none of the stored ones stays the default.
- */
 function clearOldDefault(given: CustomerAddress[], stored: string): CustomerAddress[] {
   const takesOver = given.some((address) => address.default);
   return parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));

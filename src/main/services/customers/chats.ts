@@ -25,7 +25,8 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
     return number && phoneDigits(number) !== phoneDigits(phone) ? { ...chat, number } : [];
   });
   if (left.length === 0) return;
-  // A new chat for the customer, in which messages about their orders are sent to the new number.
+  // The chats with the old number go to another customer. This customer gets a new chat, in which messages about their
+  // orders are sent to the new number.
   const own = db.insert(conversations).values({ customerId: id, status: 'resolved' }).returning().get();
   for (const chat of left) {
     const isWaiting = db

@@ -62,8 +62,8 @@ export class PostalCodes {
   }
 
   /**
-   * Returns the response's JSON. The HTTP status isn't checked, because for an unknown code, one service responds with
-   * 200 and the other with 404.
+   * Returns the response's JSON, even after an HTTP error: if BrasilAPI doesn't know a postal code, it responds with
+   * the status 404 and with JSON that contains no address.
    */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });

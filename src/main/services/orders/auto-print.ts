@@ -79,8 +79,8 @@ const printing: OutboxHandler = {
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // If staff have printed the paper themselves in the meantime, this returns false, and the paper isn't printed
-        // again.
+        // Staff may have printed the paper themselves in the meantime. That has deleted the entry, so this returns
+        // false, and the paper isn't printed again.
         markStarted(entry, Date.now()),
       );
     } catch (error) {

@@ -32,8 +32,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // All three times are checked in case this computer's clock is wrong. If it is a day ahead, the delivery time of a
-  // new order seems to be long past.
+  // If this computer's clock is a day ahead, a new order's delivery time seems to be long past. `askedForAt` was read
+  // from that clock, so it shows that the paper was requested just now.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

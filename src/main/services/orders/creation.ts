@@ -53,8 +53,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // Orders from waiters' phones count as counter orders, so they are refused while the register is closed. A WhatsApp
-    // order would open it.
+    // A waiter's phone could send any `source`. Its orders always count as counter orders here, so that they are
+    // refused while the register is closed.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
@@ -116,8 +116,8 @@ function findCashSession(source: OrderSource): number | undefined {
 }
 
 /**
- * Tells staff and the screens of a new order. Each step is an `afterCommit` of its own, so that the others still run if
- * one fails.
+ * Notifies staff and the screens of a new order. An order that is ready at once is also announced as ready. Each step
+ * is an `afterCommit` of its own, so that the others still run if one fails.
  */
 function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;

@@ -165,8 +165,8 @@ function retryNow({ id }: OutboxEntry): void {
 }
 
 /**
- * Called when the program closes. Waits for the entries that are being processed. After 3 seconds, no new ones are
- * started.
+ * Called when the program closes. Waits for the entries that are being processed. After 3 seconds, no more entries are
+ * started, because the program might end in the middle of one.
  */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);

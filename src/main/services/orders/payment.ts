@@ -34,7 +34,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // The discount can't be larger than the amount that the customer still has to pay.
+    // The discount can't be larger than the amount that the customer still has to pay. To calculate that amount, what
+    // was paid online is subtracted like a discount.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

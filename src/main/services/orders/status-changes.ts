@@ -32,7 +32,7 @@ const TIME_FIELDS = {
 
 /**
  * Changes an order's status, with everything that follows from it: stock, register, printing, and messages to the
- * marketplace and the customer. All status changes of all orders go through this function.
+ * marketplace and the customer.
  */
 export function updateStatus(orderId: number, status: OrderStatus, options: StatusChangeOptions = {}): Outcome {
   return transaction(() => {

@@ -28,8 +28,8 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .get() !== undefined;
 
 /**
- * Notes that the kitchen has prepared an order that the guests had already paid for. Changes nothing and returns false
- * if the order is another one.
+ * Notes that the kitchen has prepared an order that the guests had already paid for. For an order that wasn't paid
+ * ahead, it changes nothing and returns false.
  */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());

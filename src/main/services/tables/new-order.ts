@@ -31,7 +31,8 @@ export function addOrder(
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
-    // An order from a waiter's phone leaves the stored status. A table with an open bill is shown as occupied anyway.
+    // An order from a waiter's phone doesn't change the table's stored status. The table is shown as occupied anyway,
+    // because it has an unpaid order.
     if (!waiterName) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;

@@ -19,8 +19,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
 }
 
 /**
- * Called after a payment or a return. Lowers the total of each order on the bill to what is still unpaid. The payment
- * itself is stored as a separate row in `orders`.
+ * Called after guests have paid for some dishes or returned a dish. Lowers the total of each order on the bill to what
+ * is still unpaid. `discountUsed` is the part of the bill's discount that the payment has used up.
  */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
@@ -44,8 +44,8 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
 /**
- * Divides the bill's remaining discount among its orders. No order gets a discount that is higher than the value of its
- * unpaid items.
+ * Divides the bill's discount among its orders, without the part that a payment has used up (`used`). Each order keeps
+ * its own discount, up to the value of its unpaid items. What is left over goes to the bill's other orders.
  */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);

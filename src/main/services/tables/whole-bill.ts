@@ -25,10 +25,7 @@ import {
   setTableStatus,
 } from './open-bill';
 
-/**
- * Records one payment for a table's whole bill. Unlike the payment of single items, it adds no new order: the bill's
- * own orders are marked as paid.
- */
+/** Records one payment for a table's whole bill: all its orders are marked as paid and delivered. */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
   const { tableNumber, paymentMethod, serviceFee, billTotal, ...payment } = readInput(billClosing, request);
   return transaction(() => {

@@ -11,8 +11,8 @@ import { type Env, limitBody, readBody, signedIn } from './requests';
 const LARGEST_REQUEST = 32 * 1024 * 1024;
 
 /**
- * Lets browsers on the restaurant's network send the same requests as the program's own windows. The remote counter and
- * the kitchen's screens use it. Each user may send only what their role permits.
+ * Answers requests from browsers on the restaurant's network, such as the remote counter and the kitchen's screens.
+ * Each user may send only what their role permits. Some requests are accepted only from the program's own windows.
  */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
   const user = c.get('user');

@@ -18,7 +18,7 @@ import { signatureOf } from './table-routes';
 
 const RECENT_ORDERS = 200;
 
-/** The requests of phones for the menu, for orders and for customers. */
+/** The HTTP routes with which waiters' phones read the menu, place and change orders, and find and add customers. */
 export const orderRoutes = (events: EventStream): Hono<Env> =>
   new Hono<Env>()
     // The menu is the longest answer and rarely changes. Thanks to the ETag, an unchanged menu isn't sent again.

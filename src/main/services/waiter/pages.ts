@@ -63,7 +63,7 @@ const FILE_TYPES: Record<string, string> = {
   '.pdf': 'application/pdf',
 };
 /**
- * Matches the file extensions of JPEG pictures. No extension matches, too, because older versions of ZarnFood saved
+ * Matches the file extension of a JPEG picture. The extension may be empty, because older versions of ZarnFood saved
  * JPEG pictures without one.
  */
 const JPEG = /^(\.jpe?g)?$/i;

@@ -38,8 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phone apps request "/status" to check whether ZarnFood is running. With a query, such as "/status?a=1", it is
-  // treated like the address of a page.
+  // Phone apps request "/status" to check whether ZarnFood is running. Only exactly this address is answered here:
+  // "/status?a=1" is the address of a page.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
@@ -65,7 +65,7 @@ const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, ne
   return next();
 };
 
-/** True if a request was sent to this computer's name or to the IP address at which it has arrived. */
+/** True if the host name in a request's address is this computer's name, "localhost" or this computer's IP address. */
 function isOurName(name: string, { socket }: IncomingMessage): boolean {
   const computer = hostname().toLowerCase();
   return [socket.localAddress, 'localhost', computer, `${computer}.local`].includes(name);

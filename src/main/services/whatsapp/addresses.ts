@@ -34,8 +34,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // Such digits are treated as a code behind which WhatsApp hides a customer's phone number. Brazilian phone numbers
-  // are never mistaken for a code, because they begin with 55.
+  // 15 or more digits, or digits that begin with 19 or 20, are no phone number, but a code behind which WhatsApp hides
+  // one. Brazilian phone numbers have at most 13 digits and begin with 55.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

@@ -146,7 +146,8 @@ export async function checkInactivity(): Promise<void> {
 }
 
 /**
- * The ids of the AI attendant's chats that have had no message and no change of the cart for `limitMs`, newest first.
+ * The ids of the AI attendant's chats that have had no message and no change of the cart for `limitMs`. The chats that
+ * began last come first.
  */
 const idleFor = (limitMs: number, which?: SQL): number[] =>
   db
@@ -200,8 +201,8 @@ const close = (conversationId: number): void =>
   });
 
 /**
- * Closes an idle chat. The customer gets a farewell, except after an order, after a message for the staff, or after an
- * hour without messages.
+ * Closes an idle chat, usually with a farewell. The customer gets none if they have ordered and begun no other order,
+ * if their last message was for the staff, or if the chat's last message is more than an hour old.
  */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);

@@ -74,9 +74,9 @@ export async function openBaileys(
     if (connection === 'open') listener.onOpen();
     if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
-  // The type of the event is ignored, because messages of the type "append" must be read, too: customers have written
-  // them while ZarnFood was disconnected.
   let lastRead = Promise.resolve();
+  // The event's `type` isn't checked. It is "notify" for new messages and "append" for messages that customers wrote
+  // while ZarnFood was disconnected, and both must be read.
   socket.ev.on('messages.upsert', ({ messages }) => {
     for (const message of messages) {
       if (message.key.fromMe) continue;
@@ -190,7 +190,7 @@ const NOTHING_SAID = new Set<string | undefined>([
   'messageContextInfo',
   'pinInChatMessage',
   'pollUpdateMessage',
-  'protocolMessage', // deletions and corrections have this type, too, but readText() has already handled those
+  'protocolMessage', // such as a changed setting. Deletions and corrections were already read by readText().
   'reactionMessage',
   'senderKeyDistributionMessage',
 ]);

@@ -6,8 +6,8 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
   /**
-   * The message's id. It is unique only among one sender's messages, because the sender's phone chooses it. A
-   * correction's id is the corrected message's id, a slash and its own id.
+   * The message's id. It is unique only among one sender's messages, because the sender's phone chooses it. When a
+   * customer edits message "B", ZarnFood gets a new message with an id such as "B/A".
    */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */

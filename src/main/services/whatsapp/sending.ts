@@ -24,7 +24,10 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/** The last text that `sendTextOnce` has sent to each address. */
+/**
+ * The last text that `sendTextOnce` has sent, or tried to send, to each address. It is forgotten after 5 seconds, or
+ * after 10 minutes if sending failed.
+ */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -61,7 +64,10 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** Sends a text, but only once after a double click: the second call sends nothing and resolves to false. */
+/**
+ * Sends a text, but only once after a double click: a second call with this text within 5 seconds sends nothing and
+ * resolves to false.
+ */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

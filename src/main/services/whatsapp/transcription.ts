@@ -30,7 +30,7 @@ const WORDS = {
   },
 };
 
-/** The texts that are stored for files without a name and a caption. Messages of the type `text` have no file. */
+/** The text that is stored for a file that has neither a caption nor a name. */
 export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '🎬 Vídeo', document: '📎 Documento', text: '' };
 
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;

@@ -17,8 +17,8 @@
  * Example:
  * 1. The attendant is off, and Bia writes "Abrem hoje?". The message has the flags `awaitsAnswer` and `isForStaff`.
  * 2. Nobody reads it for 15 minutes. Staff are called, and the chat's status changes from `bot` to `transferred`.
- * 3. The attendant is switched on, and Bia writes "1 Pizza". The status is `bot` again, and the attendant answers this
- *    second message.
+ * 3. The attendant is switched on, and Bia writes "1 Pizza". Staff haven't taken the chat over, so the attendant gets
+ *    it back: the status is `bot` again, and the attendant answers Bia.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -70,8 +70,8 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 /**
  * Called when the customer writes a new message. Gives the chat back to the AI attendant in two cases:
  * - 'late': staff were called because an earlier message was too old for the attendant. The new message isn't.
- * - 'unread': staff were called because they hadn't read an earlier message, and the attendant is on again
- *   (`isAttended`).
+ * - 'unread': a message came while the attendant was off, and staff were called because nobody had read it. Now the
+ *   attendant is on again (`isAttended`).
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
@@ -98,9 +98,9 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 /**
- * True if the AI attendant may answer these messages. Check it again before each step, because staff may have taken
- * over the chat meanwhile. `status` is the expected status of the chat: 'transferred' if the attendant has just called
- * staff.
+ * True if the AI attendant may answer these messages. Staff can take over the chat at any time, so check this again
+ * right before an answer is sent. `status` is the status that the chat must have: 'transferred' for the attendant's
+ * last answer after it has called staff.
  */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -154,14 +154,17 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // The reason "late" doesn't replace an earlier one, because it lets the customer's next message give the chat back to
-  // the AI attendant.
+  // With the reason "late", the AI attendant gets the chat back when the customer writes again. So "late" doesn't
+  // replace an earlier reason, for which staff may still be needed.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/** The chats that have an unanswered message. A message for the staff no longer counts when they have read it. */
+/**
+ * The chats that have an unanswered message. A message that came while the AI attendant was off doesn't count once
+ * staff have read it, because staff then take care of it.
+ */
 export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
@@ -178,8 +181,8 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
 }
 
 /**
- * Called when the AI attendant was switched off. Leaves the unanswered messages to the staff, and calls staff to the
- * chats that they haven't read.
+ * Called when the AI attendant was switched off. From now on, staff must answer the messages that it hasn't answered.
+ * Staff get a notification for each of these chats that they haven't read.
  */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
