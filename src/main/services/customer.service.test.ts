@@ -29,14 +29,14 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('if only missing names may be added, registering a known phone number under another name doesn’t change the customer', () => {
+test('registering a known phone number under another name changes nothing if the call asks to keep existing names', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
   expect(customerService.get(named.id)).toEqual(named);
 });
 
-test('changing or registering a blocked customer doesn’t unblock them', () => {
+test('a blocked customer stays blocked when they are changed or registered again', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.block({ id, reason: 'Trotes' });
   const change = { blocked: false, blockReason: null, notes: 'Oi' };

@@ -18,7 +18,7 @@ import { tablesService } from './tables.service';
 
 const past = '2020-01-01 12:00:00';
 
-test('a table is occupied as long as it has unpaid orders, whatever status is stored', async () => {
+test('a table is occupied only while it has unpaid orders, whatever status is stored for the table', async () => {
   await freshDatabase();
   db.insert(tables)
     .values([{ number: 1 }, { number: 2, status: 'occupied' }, { number: 3, status: 'reserved' }])
@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('a payment for one order can use the discounts of all orders on the table’s bill', () => {
+  test('a payment for one of a table’s orders can use the discounts of the table’s other orders', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -309,7 +309,7 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('a payment for the orders of two customers is stored as two payments, one for each customer and their waiter', () => {
+  test('a payment for the orders of two customers is stored as two payments, each with its order’s customer and waiter', () => {
     const people = ['1', '2'].map((phone) => ({
       waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
       customerId: db.insert(customers).values({ phone }).returning().get().id,

@@ -348,7 +348,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('if a customer wrote before a backup was restored, the chat is handed to staff and stays with them', async () => {
+  test('when a message arrives that was written before a backup was restored, the chat is handed to staff and stays with them', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -537,7 +537,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('when a customer confirms a dish that staff put into the cart, the dish is added to the customer’s order from an earlier chat', async () => {
+  test('a dish that staff put into a customer’s cart is added to the customer’s unfinished order, even if that order is from an earlier chat', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -850,7 +850,7 @@ describe('staff and the attendant', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('if a customer writes an order while the AI attendant is off, the attendant doesn’t place it later either', async () => {
+  test('when the AI attendant is switched on again, it doesn’t place orders that customers wrote while it was off', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
@@ -947,7 +947,7 @@ describe('staff and the attendant', () => {
     ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
     ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'if the AI attendant is switched off before its answer is sent, staff keep the chat even after it is switched on again: the attendant %s',
+    'switching the AI attendant off and on again before its answer is sent hands the chat to staff: the attendant %s',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -1176,7 +1176,7 @@ describe('staff and the attendant', () => {
     ['that staff have opened', 'active', { status: 'active' }],
     ['that was handed to the staff', 'transferred', { status: 'transferred' }],
   ])(
-    'after 20 minutes without a message, only the AI attendant’s answered chats are closed: a chat %s has the status "%s"',
+    'after 20 minutes without a message, a chat is closed only if the AI attendant handles it and has answered: a chat %s then has the status "%s"',
     async (_which, status, idle) => {
       await leaveIdle(idle);
       expect(chat().status).toBe(status);
@@ -1184,11 +1184,11 @@ describe('staff and the attendant', () => {
   );
 
   test.each([
-    ['has ordered nothing', 1, false, '[]'],
-    ['has ordered and has an empty cart', 0, true, '[]'],
-    ['has ordered and has a new dish in the cart', 1, true, '[{"productName":"Pizza"}]'],
+    ['a farewell without an order', 1, false, '[]'],
+    ['no farewell after an order', 0, true, '[]'],
+    ['a farewell after an order, with a new dish in the cart', 1, true, '[{"productName":"Pizza"}]'],
   ])(
-    'an idle chat is closed with a farewell message, unless the customer’s last order is complete: a customer who %s gets %d',
+    'when an idle chat is closed, customers who haven’t ordered or have begun another order get a farewell: %s',
     async (_customer, farewells, hasOrdered, cart) => {
       await leaveIdle({ status: 'bot', cart }, hasOrdered);
       expect(chat().status).toBe('resolved');

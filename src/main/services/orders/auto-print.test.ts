@@ -86,7 +86,7 @@ test('when the kitchen’s printer is connected again, it prints only tickets of
   expect(waiting()).toBe(0);
 });
 
-test('a receipt or kitchen ticket isn’t reprinted automatically after an interruption, but staff are notified', async () => {
+test('if printing stops halfway, the receipt or kitchen ticket isn’t reprinted automatically, but staff are notified', async () => {
   printers.main = 'jammed';
   startOutbox();
   const id = confirmOrder();

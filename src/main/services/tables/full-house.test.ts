@@ -15,7 +15,7 @@ const OPERATIONS = 1500;
 const TABLES = [1, 2, 3];
 const cents = (reais: number) => Math.round(reais * 100);
 
-test('after many random orders, payments and returns, the paid and unpaid amounts add up to the price of all ordered dishes', async () => {
+test('after many random orders, payments and returns, the paid and unpaid amounts add up to the price of all dishes that weren’t returned', async () => {
   const chance = seededChance(20261224);
   const oneOf = <Value>(values: readonly Value[]): Value => values[Math.floor(chance() * values.length)]!;
   const { session, addProduct } = await openForSales();

@@ -121,12 +121,9 @@ test.each<[string, object | null, object, object?]>([
     { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } },
     { type: 'text' },
   ],
-])(
-  'ZarnFood understands texts, files, corrections and deletions from WhatsApp: %s',
-  async (_what, message, said, key) => {
-    expect([await read(message, key)].flat()).toMatchObject([said]);
-  },
-);
+])('a message from WhatsApp is read as the right text, file or deletion: %s', async (_what, message, said, key) => {
+  expect([await read(message, key)].flat()).toMatchObject([said]);
+});
 
 test.each([
   ['a reaction', { reactionMessage: { text: '👍' } }],
