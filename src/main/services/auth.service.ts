@@ -42,10 +42,7 @@ interface Surroundings {
   cloudWaitMs?: number;
 }
 
-/**
- * Signs staff in with e-mail and password, and changes their accounts. The accounts are stored on this computer, so
- * that signing in works offline. When the cloud can be reached, changes are exchanged with it.
- */
+/** The accounts are stored on this computer, so that staff can sign in offline. */
 export class AuthService {
   readonly validateToken = validateToken;
 
@@ -71,10 +68,7 @@ export class AuthService {
     return { ...(await openSession(user)), ...(cloud && { cloud }) };
   }
 
-  /**
-   * Checks e-mail and password on this computer, and then in the cloud, where the password may have been changed. If it
-   * is right on this computer, but the cloud doesn't answer within `cloudWaitMs`, the user is signed in all the same.
-   */
+  /** Checks the password on this computer and in the cloud, where another computer may have changed it. */
   private async identify(
     email: string,
     password: string,
@@ -88,14 +82,12 @@ export class AuthService {
       // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
       // gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
-      // If the owner has chosen between this computer's menu and the cloud's (`menu`), the sign-in waits until the
-      // chosen menu is in place. Otherwise, it waits for the cloud no longer than `cloudWaitMs`.
+      // If the owner has chosen a menu (`menu`), wait until it is in place.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     const hasNewEmail = Boolean(unsent?.formerEmail);
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
-    // The cloud hasn't received the user's new e-mail or password yet: it wouldn't know the new e-mail, and would
-    // accept the old password. So the cloud isn't asked, and only this computer decides that the password is wrong.
+    // The cloud hasn't received the new e-mail or password yet, so only this computer can check the password.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
@@ -156,10 +148,7 @@ export class AuthService {
     return !hasUsers();
   }
 
-  /**
-   * Creates the administrator's account on this computer, and a team member with the PIN that opens the cash register.
-   * `isRegister` says whether a new cloud account is created, too, or an existing one is used.
-   */
+  /** With `isRegister`, a cloud account is created. Without it, an existing one is used. */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
     if (!/^\d+$/.test(pin)) throw new Refusal('O PIN deve conter apenas números');
@@ -168,8 +157,7 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // If the cloud has sent an HTTP error with a JSON body, staff see that error. Without such a response, `answer` is
-    // undefined, and the account is created only on this computer.
+    // Registering works offline, so only an error that the server has sent stops it.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
@@ -272,10 +260,7 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
   return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
 }
 
-/**
- * Returns the changes of a user's account that the cloud hasn't received yet. If no cloud account is stored on this
- * computer, the registration itself is still unsent.
- */
+/** If no cloud account is stored on this computer, the registration itself is still unsent. */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
 }

@@ -37,10 +37,7 @@ import { printerService } from './printer.service';
 
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
-/**
- * The cash register. It works in sessions, and only one session can be open at a time. When a session is closed, the
- * cashier counts the money, and a manager confirms the sums afterwards.
- */
+/** A session lasts from opening the register to counting the money. A manager confirms the sums afterwards. */
 export class CashierService {
   readonly getSessionTotals = getSessionTotals;
 
@@ -57,10 +54,7 @@ export class CashierService {
     return statements().findOpenSession.get();
   }
 
-  /**
-   * Returns the open cash session for a new order or payment. If none is open, an order from iFood or WhatsApp opens
-   * one, and all others are refused. Undefined if the restaurant has switched off cash control.
-   */
+  /** If the register is closed, orders from iFood and WhatsApp open it, and all others are refused. */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
@@ -99,12 +93,7 @@ export class CashierService {
     });
   }
 
-  /**
-   * Records the refund of a whole order, or of `amount`. Call this before the order itself is changed.
-   *
-   * If the order was paid in a session that is closed now, the refund is booked as a withdrawal from the open session.
-   * An order of the open session needs no entry, because that session's sums are calculated from its orders.
-   */
+  /** Records the refund of a whole order, or of `amount`. Call this before the order itself is changed. */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db
@@ -113,6 +102,7 @@ export class CashierService {
         .innerJoin(cashSessions, eq(cashSessions.id, orders.cashSessionId))
         .where(and(eq(orders.id, orderId), isReceived, eq(cashSessions.status, 'closed')))
         .get();
+      // An order of the open session needs no entry: that session's sums are calculated from its orders.
       if (!paid) return;
       const { order, session } = paid;
       // Sessions closed by earlier versions didn't store their sales. Store them before the order changes.
@@ -163,10 +153,7 @@ export class CashierService {
     });
   }
 
-  /**
-   * Stores the sums that a manager has confirmed for a closed session. If a manager confirms them again, the new sums
-   * replace the old ones. Each confirmation is also recorded in the list of the session's movements.
-   */
+  /** Stores the sums that a manager has confirmed for a closed session. */
   reconcileSession(
     reconciliation: z.input<typeof confirmedMoney> & {
       sessionId: number;

@@ -35,10 +35,7 @@ export class CloudAccountService {
     return this.getStoreData()?.token || undefined;
   }
 
-  /**
-   * Returns the web menu's address and the account's two ids. The address ends with `slug`, the readable id. If there
-   * is no slug, it ends with `userId`. Without a cloud account, all three are null.
-   */
+  /** `slug` is a readable id for the web menu's address. */
   getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
     const { slug, userId } = this.getStoreData() ?? {};
     const key = slug || userId;

@@ -25,10 +25,7 @@ class ConfigurationService {
   }
 }
 
-/**
- * Returns the new value of `global_auto_print`, which says which receipts print automatically. The old value is kept in
- * `last_receipt_printing`. When staff switch printing on again, the screen sends `true`, and that value returns.
- */
+/** The screen sends `true` to switch printing on again, which restores the last choice of receipts. */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');
   if (current !== 'none') writeSetting('last_receipt_printing', current);

@@ -142,8 +142,7 @@ class ConversationService {
         .get();
       if (known && known.status !== 'resolved') return { id: known.id };
       const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
-      // Chats are sorted by the id of their last message. To be listed first, this chat gets the id of the newest
-      // message of all chats.
+      // Chats are sorted by the id of their last message. The newest id puts this chat first.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)

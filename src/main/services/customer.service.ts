@@ -40,8 +40,7 @@ export class CustomerService {
       .limit(limit)
       .offset((page - 1) * limit)
       .all();
-    // If everything fits on the first page, its length is the total. That saves a second search through all customers,
-    // which matters because staff search while they type.
+    // Saves a second search through all customers. That matters, because staff search while they type.
     const isAll = page === 1 && data.length < limit;
     const totalCount = isAll ? data.length : countCustomers(conditions);
     return { data, totalCount, page, totalPages: Math.ceil(totalCount / limit) };
@@ -58,8 +57,7 @@ export class CustomerService {
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // Brazil has added a 9 to all mobile numbers. In older data, two customers may have the same number, one with and
-    // one without this 9. Prefer the customer whose number has the same digits as `phone`.
+    // Two customers may have the same number, one without the 9 that Brazil has added to mobile numbers.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
@@ -67,10 +65,7 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /**
-   * Adds a customer, or updates the one who has this phone number. With `keep`, a customer who has another name isn't
-   * changed, but returned with `isTaken: true`.
-   */
+  /** With `keep`, a customer whose name differs isn't changed, but returned with `isTaken: true`. */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
@@ -144,10 +139,7 @@ export class CustomerService {
       .all();
   }
 
-  /**
-   * Calculates again how many orders a customer has made and how much they have spent, and stores both. The stored
-   * number of orders may be too low, because orders from marketplaces aren't counted when they arrive.
-   */
+  /** The stored number of orders may be too low, because orders from marketplaces aren't counted when they arrive. */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db
@@ -193,10 +185,7 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-/**
- * Called before customer `id` gets this phone number. If it belongs to a customer of whom only chats are stored, these
- * chats are moved to customer `id`. Throws if it belongs to any other customer.
- */
+/** The number may belong to an unnamed customer who has only written messages. Customer `id` gets their chats. */
 function takePhone(id: number, phone: string): void {
   const other = db
     .select()

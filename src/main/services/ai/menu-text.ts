@@ -12,10 +12,7 @@ const LONGEST_DESCRIPTION = 80;
 /** Shorter descriptions are left out: they hardly say more than the name. */
 const SHORTEST_DESCRIPTION = 8;
 
-/**
- * The menu as text for the AI model: one line for each dish that is on sale. It is sent with every question, and each
- * word costs money, so it is short.
- */
+/** The menu for the AI model. Keep it short: it is sent with every question, and each word costs money. */
 export function menuText(): string {
   const onSale = db
     .select()

@@ -11,23 +11,17 @@ export function readHours(stored: string | null | undefined): OpeningHours {
   return isRecord(hours) ? hours : {};
 }
 
-/**
- * True if the restaurant is open at this time. If Friday's hours end at 02:00, they include the first two hours of
- * Saturday. Without any opening hours it counts as open.
- */
 export function isOpenAt(hours: OpeningHours, now: Date): boolean {
   if (Object.keys(hours).length === 0) return true;
   const minute = now.getHours() * 60 + now.getMinutes();
   const today = shiftOf(hours, now.getDay());
   if (today && isDuring(today, minute)) return true;
+  // Friday's hours may end at 02:00 on Saturday.
   const yesterday = shiftOf(hours, now.getDay() + 6);
   return yesterday !== undefined && yesterday.end < yesterday.start && minute < yesterday.end;
 }
 
-/**
- * True if a day's opening hours include this minute of the same day. If the restaurant closes after midnight, only the
- * time before midnight counts. Equal times for opening and closing mean that it is open all day.
- */
+/** `end < start` means that the restaurant closes after midnight. Equal times mean that it is open all day. */
 const isDuring = ({ start, end }: Shift, minute: number): boolean =>
   start === end || (minute >= start && (minute < end || end < start));
 

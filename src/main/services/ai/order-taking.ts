@@ -33,25 +33,18 @@ const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 
 /** The result of placing, changing or cancelling an order for a customer. */
 export interface Outcome {
-  /**
-   * The reason why the order couldn't be placed, changed or cancelled. The customer gets this text instead of the
-   * model's answer. Missing if there was no problem.
-   */
+  /** If there was a problem, the customer gets this text instead of the model's answer. */
   text?: string;
   /** The order to store in the chat's session. Missing if the session stays as it is. */
   draft?: OrderDraft;
 }
 
-/**
- * Returns the order that the AI attendant and the customer are working on: the customer's current order if it can still
- * be changed, or else a new one.
- */
+/** The customer's current order if it can still be changed, or else a new one. */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // If the draft has an order id, its dishes were ordered already, and that order can't be changed any more. The new
-    // order begins without them.
+    // With an order id, the draft's dishes were ordered already, so a new order begins without them.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);
@@ -81,10 +74,6 @@ const unitsOf = (lines: NewOrderLine[], productId: NewOrderLine['productId']): n
 const soldOutText = (missing: string[]): string =>
   `Acabou de esgotar: ${missing.join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
 
-/**
- * Places the order, or changes the active one if it is editable. If the address or the payment method is missing, the
- * customer is asked for it instead.
- */
 export function placeOrChangeOrder(
   chat: Chat,
   { lacksLines, ...draft }: Understood,
@@ -167,10 +156,7 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
   ];
 }
 
-/**
- * Tells staff that a customer has changed an order whose kitchen ticket has been printed already. A new ticket isn't
- * printed automatically, because the kitchen might cook the order twice.
- */
+/** A changed order isn't printed automatically, because the kitchen might cook it twice. */
 const tellStaffOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOrderToCheck(
     orderId,

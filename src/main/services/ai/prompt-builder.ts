@@ -7,10 +7,7 @@ import { linesTotal } from '@shared/utils/order-totals';
 import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
-/**
- * The data that the AI model gets. The central server defines this format: the names of the fields, their order, and
- * how each value is written.
- */
+/** The central server defines this format: the names of the fields, their order, and how each value is written. */
 export interface ContextData {
   aiBotName: string;
   restaurantName: string;

@@ -64,10 +64,7 @@ export function readReply(text: string): AiReply {
   return reply.data;
 }
 
-/**
- * The customer's order after the AI model's reply. Dishes that were ordered earlier keep their prices, and all others
- * get the menu's prices.
- */
+/** The customer's order after the AI model's reply. */
 export interface Understood extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */
   lacksLines: boolean;
@@ -97,10 +94,7 @@ export function understand(
   };
 }
 
-/**
- * True if the customer has begun to order: the reply lists dishes, or it changes the order type, the address or the
- * payment method. `told` is the order before this reply.
- */
+/** `told` is the order that the AI model was sent with the customer's message. */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
   return (
@@ -114,10 +108,7 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/**
- * Reads an order line of the AI model's reply. Returns an empty list if the dish isn't on the menu. `ordered` are the
- * lines of the order that is being changed: their dishes and extras keep the prices at which they were ordered.
- */
+/** Dishes and extras that are already in the placed order (`ordered`) keep their prices. */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
@@ -136,10 +127,7 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
 
 const PAYMENT_CODE = /^(cash|pix|credit|debit|card_delivery|voucher)$/;
 
-/**
- * Patterns for the words with which customers name a payment method, and the method's code. The first pattern that fits
- * counts, so "cartão de débito" is debit. Just "cartão" counts as credit, as in orders from marketplaces.
- */
+/** The first pattern that fits counts: "cartão de débito" is debit, and just "cartão" is credit. */
 const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bpix\b/, 'pix'],
   [/debito/, 'debit'],
@@ -148,10 +136,7 @@ const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bvale\b|voucher/, 'voucher'],
 ];
 
-/**
- * Converts a customer's words for a payment method to its code: "em dinheiro" becomes "cash". The register adds up
- * payments by these codes. A text that names no known method stays as it is.
- */
+/** Converts a customer's words, such as "em dinheiro", to the code by which the register adds up payments. */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
   if (PAYMENT_CODE.test(said)) return said;

@@ -131,20 +131,15 @@ export function markGreeted(conversationId: number): void {
   writeSession(conversationId, { state: { ...state, greeted: true } });
 }
 
-/**
- * Throws if the AI attendant has already placed an order from the chat's cart. Otherwise staff, who see the same cart,
- * could order the same dishes again.
- */
+/** Keeps staff from ordering the cart's dishes again after the AI attendant has placed the order. */
 export function refuseIfOrdered(conversationId: number): void {
   const taken = findSession(conversationId)?.state.orderData?.orderId;
   if (taken) throw new Refusal(`O atendente virtual já anotou este pedido: #${taken}`);
 }
 
-/**
- * Stores what staff have changed in the cart beside the chat. Throws if the AI attendant has placed the order in the
- * meantime: the screen may not show that yet.
- */
+/** Stores what staff have changed in the cart beside the chat. */
 export function changeSession(conversationId: number, change: { cart?: unknown; state?: unknown }): void {
+  // The screen may not show yet that the AI attendant has placed the order.
   refuseIfOrdered(conversationId);
   writeSession(conversationId, change);
 }
@@ -158,9 +153,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the AI attendant. If only
-      // one of the two was written, the cart's dishes are used for both. A state that was written alone may come from a
-      // screen that doesn't show the latest cart yet.
+      // `orderData.items` repeats the cart for the AI attendant. A screen may send outdated items, so the cart replaces
+      // them.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

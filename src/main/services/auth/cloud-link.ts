@@ -12,9 +12,7 @@ import { enqueueMenuFor } from '../sync/sync-queue';
 import { storeLostPictures } from '../web-menu/lost-pictures';
 
 /**
- * Stores the restaurant's cloud account on this computer after a sign-in. The first time, the cloud's menu is restored,
- * too. If this computer also has a menu, the owner must first choose one of the two (`choice`). Until then nothing is
- * stored, because the next upload would replace the cloud's menu.
+ * Stores the restaurant's cloud account after a sign-in. On a computer without a menu, the cloud's menu is restored.
  */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
@@ -26,6 +24,7 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
     return 'connected';
   }
   const menu = choice ?? (hasMenu() ? 'local' : 'cloud');
+  // With the account stored, this computer's menu would replace the cloud's. So the owner must choose first.
   if (!choice && menu === 'local' && carriesMenu(reply)) return 'two-menus';
   try {
     transaction(() => {

@@ -41,14 +41,10 @@ export class CloudSignIn {
     this.central = central;
   }
 
-  /**
-   * Updates the account on this computer from the one in the cloud. Throws if the credentials are wrong, or if the user
-   * may not sign in on this computer. If the cloud doesn't answer, the result is `offline`.
-   */
+  /** Signs in to the cloud, and updates the user's account on this computer. */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());
-    // The response includes the menu if the request has the field `isRegister`, even with the value false. The menu is
-    // needed if no cloud account is stored on this computer, or if pictures are missing after a restore.
+    // The server sends the menu only if the request has the field `isRegister`, even with the value false.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
     const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
@@ -74,10 +70,7 @@ export class CloudSignIn {
     }
   }
 
-  /**
-   * Sends the cloud a registration, or a new name or password, that it hasn't received yet. This happens at a sign-in,
-   * because it needs the user's password. The sign-in succeeds even if the cloud refuses the change.
-   */
+  /** Unsent changes are sent at the next sign-in, because the cloud needs the user's password. */
   async sendUnsentChange(user: User, password: string, unsent: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
     const { name, email } = user;
     const first = unsent.isRegistration
@@ -86,22 +79,19 @@ export class CloudSignIn {
     if (first.kind === 'accepted') return this.link(user, password, first.reply, choice);
     if (first.kind === 'unanswered') return postpone(first.error);
 
-    // The cloud may have received the change earlier, and only its response was lost. Then it refuses the same change
-    // now, but an ordinary sign-in works.
+    // The cloud may have received this change earlier. Then it refuses the change now, but accepts a sign-in.
     const second = await this.central.signIn({ email, password, ...(unsent.isRegistration && { isRegister: false }) });
     return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
   }
 
-  /**
-   * Links the restaurant with the cloud account. `user` and `password` are those that the cloud has just accepted. If
-   * they were changed on this computer in the meantime, the change is noted as unsent.
-   */
+  /** `user` and `password` are those that the cloud has just accepted. */
   link(user: User, password: string, reply: SignInReply, choice?: MenuChoice): CloudLink {
     return transaction(() => {
       const link = linkAccount(reply, choice);
       if (link !== 'connected') return link;
       unsentChanges.remove(user.id);
       const now = findUserById(user.id);
+      // The e-mail or password may have changed on this computer since the request was sent.
       if (now && (now.email !== user.email || now.passwordHash !== user.passwordHash)) {
         unsentChanges.add(user.id, { formerEmail: user.email, formerPassword: password });
       }
@@ -109,10 +99,7 @@ export class CloudSignIn {
     });
   }
 
-  /**
-   * Sends a change that was made offline: signs in with the former e-mail and password, which the cloud still knows,
-   * and then sends the new ones.
-   */
+  /** Signs in with the former e-mail and password, which the cloud still knows, and then sends the new ones. */
   private async sendChange(
     { formerEmail, formerPassword }: UnsentChange,
     { name, email, password }: { name: string; email: string; password: string },
@@ -125,10 +112,7 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  /**
-   * Updates the user on this computer from the cloud's reply, or creates the user. Refuses an inactive user, and an
-   * unknown one whose cloud account belongs to another restaurant.
-   */
+  /** Updates the user on this computer from the cloud's reply, or creates the user. */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
     const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
@@ -169,14 +153,10 @@ function postpone(error: string | undefined): CloudLink {
   return 'offline';
 }
 
-/**
- * Called if no user on this computer has the cloud account's e-mail. Returns true if a user may be created for it:
- * there are no users yet, or it is the restaurant's own account, whose e-mail was changed on another computer.
- */
+/** True if a user may be created for an e-mail that no user on this computer has. */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  // The cloud accepts a user's former e-mail until it receives the new one. A sign-in with the former e-mail is
-  // refused, or else it would create a second user on this computer.
+  // The cloud may still accept a user's former e-mail. Signing in with it would create a second user.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );

@@ -8,32 +8,20 @@ import { loggerService } from '../logger.service';
 
 const callerAddress = new AsyncLocalStorage<string>();
 
-/**
- * Runs the handler (`answer`) of a request from the network. A wrong PIN or password in that request counts as a
- * mistake of the sender's IP address, not of the window on this computer.
- */
+/** Runs a request from the network. Its wrong PINs and passwords are counted for this IP address. */
 export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
   callerAddress.run(address, answer);
 
 const WINDOW = 'janela';
 /** After this many wrong PINs or passwords, the next check must wait. Each further mistake doubles the wait. */
 const FREE_MISTAKES = 5;
-/**
- * The longest wait. It is short in the window on this computer, because customers may be waiting at the counter. It is
- * long on the network, where a script may try out PINs all night.
- */
+/** `window` is this computer's own window. Its wait is short, because customers may be standing at the counter. */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
-/**
- * Every 5 minutes, one wrong PIN or password is forgotten. Otherwise, a register that many staff use would reach the
- * longest wait in an evening.
- */
+/** After this time, one mistake is forgotten. Otherwise, a busy register would reach the longest wait in an evening. */
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
-/**
- * One phone or window that sends PINs and passwords to check. Times come from `performance.now()`, because that doesn't
- * change when the computer's clock is corrected.
- */
+/** Times come from `performance.now()`, because correcting the computer's clock doesn't change them. */
 interface Caller {
   mayTryAt: number;
   /** The time when all mistakes are forgotten. Each new mistake adds 5 minutes. */
@@ -41,23 +29,13 @@ interface Caller {
   checksAtOnce: number;
 }
 
-/**
- * Slows down the guessing of PINs and passwords: after several wrong ones, each further check from the same address
- * must wait longer. A right PIN doesn't shorten the wait. Otherwise, a waiter who guesses the manager's PIN could enter
- * their own in between.
- */
+/** After several wrong PINs or passwords, each further check must wait longer. */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();
-  /**
-   * Checks run one after another, because hashing a password takes much computing time. The window on this computer has
-   * its own queue, so that staff there don't wait for checks that come from phones.
-   */
+  /** Checks run one after another, because hashing a password takes much computing time. */
   private readonly queues = new TaskQueue();
 
-  /**
-   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `waitsForServer`, the check isn't queued,
-   * because it may take long.
-   */
+  /** `waitsForServer` keeps a slow check out of the queue, so that others don't wait for it. */
   async attempt<Answer>(check: () => Promise<Answer>, { waitsForServer = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
@@ -72,6 +50,7 @@ export class GuessGuard {
       // In the window on this computer, wrong guesses only delay the next check.
       if (wait > 0) await sleep(wait);
       try {
+        // A right PIN doesn't shorten the wait, or else staff could enter their own between guesses.
         return await check();
       } catch (error) {
         if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);
@@ -79,6 +58,7 @@ export class GuessGuard {
       }
     };
     try {
+      // This computer's window has its own queue, so that staff there don't wait for phones.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;

@@ -20,10 +20,7 @@ const secret = new TextEncoder().encode(APP_CONFIG.JWT_SECRET);
 
 const payload = z.object({ id: z.number(), email: z.string().optional(), signedInBy: z.string().optional() });
 
-/**
- * Signs a token for a user or a team member. It is valid for `expiresIn`, such as "24h", or until their password or PIN
- * changes.
- */
+/** A change of the person's password or PIN ends the token before `expiresIn`. */
 export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_EXPIRY): Promise<string> {
   const person = 'email' in holder ? findUser(holder.id) : findTeamMember(holder.id);
   return new SignJWT({ ...holder, signedInBy: person?.signedInBy })
@@ -43,11 +40,7 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/**
- * Checks a session token. If it is valid, the result includes the user or team member that it belongs to. With
- * `evenExpired`, the token's age isn't checked, because users stay signed in as long as the window on this computer is
- * open.
- */
+/** `evenExpired` ignores the token's age: users stay signed in as long as this computer's window is open. */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);
@@ -60,10 +53,7 @@ export async function validateToken(token: string, options?: { evenExpired: bool
   return { valid: false };
 }
 
-/**
- * Finds the person that a token belongs to. `user` is undefined if they no longer work at the restaurant, or if their
- * e-mail, password or PIN has changed. Throws if the token is forged or too old.
- */
+/** `user` is missing if the person has left, or if their e-mail, password or PIN has changed. */
 async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;
   const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM], clockTolerance });
@@ -87,8 +77,5 @@ function findTeamMember(memberId: number) {
   return { user: { id, name, email: '', role }, active, signedInBy: fingerprint(pin) };
 }
 
-/**
- * Returns the value of `signedInBy` in a session token. It is computed from the stored hash of the user's password or
- * PIN. When that changes, the token's value no longer matches, and the token becomes invalid.
- */
+/** Tokens contain this value. It changes with the password or PIN, which makes older tokens invalid. */
 const fingerprint = (hash: string): string => createHash('sha256').update(hash).digest('base64url').slice(0, 16);

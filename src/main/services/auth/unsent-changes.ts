@@ -8,20 +8,14 @@ const SETTING = 'cloud_unsent_changes';
 /** Returns the unsent changes by user id. The passwords in them are encrypted. */
 const readAll = () => readSetting(SETTING);
 
-/**
- * Accounts that were created or changed on this computer while the central server couldn't be reached. As long as an
- * account is listed, its password on this computer counts, not the cloud's.
- */
+/** Until the cloud has received an account's change, the account's password on this computer counts. */
 export const unsentChanges = {
   of(userId: number): UnsentChange | undefined {
     const change = readAll()[userId];
     return change && { ...change, formerPassword: change.formerPassword && decrypt(change.formerPassword) };
   },
 
-  /**
-   * Notes a change that the cloud hasn't received. `formerEmail` and `formerPassword` are those that the cloud still
-   * knows, so a second unsent change doesn't replace them.
-   */
+  /** A second change keeps the first `formerEmail` and `formerPassword`, because the cloud only knows those. */
   add(userId: number, { formerPassword, ...change }: UnsentChange): void {
     const all = readAll();
     const password = formerPassword === undefined ? {} : { formerPassword: encrypt(formerPassword) };

@@ -9,13 +9,10 @@ export const windowStore = {
   get: (key: string): unknown => store.get(key),
   set: (key: string, value: unknown): void => store.set(key, value),
 
-  /**
-   * Deletes a value. Deleting the session means signing out. The saved credentials are then deleted, too, because the
-   * next start would sign the user in again with them.
-   */
   delete(key: string): void {
     store.delete(key);
     if (!SESSION_KEYS.includes(key)) return;
+    // Staff are signing out. The saved credentials would sign them in again at the next start.
     try {
       savedSignIn.forget();
       loggerService.info('Auth', 'Login salvo removido pelo logout.');

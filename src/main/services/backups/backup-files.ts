@@ -12,10 +12,7 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/**
- * The key under which the paths of this computer's backups are stored. They aren't stored in the database, because a
- * restore would replace them by those in the backup.
- */
+/** The paths of this computer's backups aren't stored in the database, because a restore would replace them. */
 const OWN_BACKUPS = 'backups_made_here';
 
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
@@ -32,7 +29,6 @@ const ownBackupPaths = (): string[] => store.get<string[]>(OWN_BACKUPS) ?? [];
 /** True if this computer has made the backup. Other computers may use the same folder. */
 export const isMadeOnThisComputer = ({ path }: BackupFile): boolean => ownBackupPaths().includes(path);
 
-/** Deletes a backup's file, and its entry in the list of this computer's backups. */
 export async function removeBackup({ path }: BackupFile): Promise<void> {
   await whenFree(() => unlink(path));
   const others = ownBackupPaths().filter((made) => made !== path);
@@ -60,10 +56,6 @@ export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
   );
 }
 
-/**
- * Compresses a database file into a new backup and returns its path. The file gets its final name when it is complete,
- * so that no half backup is ever listed.
- */
 export async function packDatabase(file: string, folder: string): Promise<string> {
   await mkdir(folder, { recursive: true });
   const draft = join(folder, `${PREFIX}.part`);
@@ -71,6 +63,7 @@ export async function packDatabase(file: string, folder: string): Promise<string
     await pipeline(createReadStream(file), createGzip(), createWriteStream(draft, { flush: true }));
     const path = freePath(folder, new Date());
     store.set(OWN_BACKUPS, [...ownBackupPaths(), path]);
+    // The file gets its final name when it is complete, so that no half backup is ever listed.
     await whenFree(() => rename(draft, path));
     return path;
   } finally {

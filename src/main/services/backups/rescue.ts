@@ -8,10 +8,7 @@ import Database from 'better-sqlite3';
 
 import { DEFAULT_FOLDER, hasBackupName, listBackupFiles, unpackBackup } from './backup-files';
 
-/*
- * Restores a backup when the database is too damaged to be opened. This file must not import `db/connection`, not even
- * indirectly: that module opens the database, and fails.
- */
+/* This file must not import `db/connection`, not even indirectly: that module opens the database, which is damaged. */
 
 /** Unpacks the newest backup that isn't damaged, ready to replace the database. */
 export async function findWholeBackup(): Promise<BackupFile | undefined> {

@@ -13,10 +13,7 @@ import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, 
 import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
-/**
- * Runs at the first start after a restore: hands unfinished chats over to staff, and queues changes of the menu for
- * iFood, 99Food and the web menu. Call it before the program contacts customers or marketplaces.
- */
+/** Runs at the first start after a restore, before the program contacts customers or marketplaces. */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
@@ -26,13 +23,9 @@ export function settleRestoredData(): void {
   });
 }
 
-/**
- * iFood, 99Food and the web menu still show the menu from before the restore (`undone`). Queues the differences between
- * that menu and the restored one.
- */
+/** iFood, 99Food and the web menu still show the menu from before the restore (`undone`). */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // Without `undone`, it is unknown what has changed since the backup. So this queues a comparison with iFood's and
-  // 99Food's menus, which copies their prices and sold-out dishes to ZarnFood's menu.
+  // iFood's and 99Food's menus are newer than the backup's, so their prices are copied to ZarnFood's menu.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
@@ -62,10 +55,7 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/**
- * Hands unfinished chats of the AI attendant over to staff: those with an unanswered message or a filled cart. Since
- * the backup was made, the customer may have got an answer or placed the order, so staff must ask first.
- */
+/** The customer may have got an answer or placed the order after the backup, so staff must ask first. */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

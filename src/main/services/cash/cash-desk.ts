@@ -15,10 +15,7 @@ import { cashierService } from '../cashier.service';
 
 type Request<Channel extends keyof CashChannels> = NonNullable<Parameters<CashChannels[Channel]>[0]>;
 
-/**
- * Handles the screens' requests to the register. To open or close it, or to move money, staff must enter their PIN. The
- * results contain labels in Portuguese for the screens.
- */
+/** Handles the screens' requests to the cash register. */
 class CashDesk {
   async open({ pin, initialFloat }: Request<'cash:open'>): Promise<CashSession> {
     const { id, name } = await cashierService.verifyPin(pin);
@@ -45,10 +42,7 @@ class CashDesk {
     });
   }
 
-  /**
-   * The open session, or null. The sums are included only if `full` is true: in blind mode, cashiers count the drawer
-   * without knowing how much should be in it.
-   */
+  /** In blind mode (`full` is false), cashiers count the drawer without knowing how much should be in it. */
   getCurrent({ full = false }: Request<'cash:current'> = {}): CurrentCash | null {
     const open = cashierService.getCurrentSession();
     if (!open) return null;

@@ -10,10 +10,6 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 
 import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
 
-/**
- * The sums of a cash session. For an open session, they are calculated from its orders. A closed session uses the sales
- * stored when it was counted, so later cancellations don't change its sums.
- */
 export function getSessionTotals(sessionId: number): SessionTotals {
   const session = findSession(sessionId);
   if (!session) throw new Refusal('Sessão não encontrada.');
@@ -24,6 +20,7 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     .where(and(eq(cashMovements.sessionId, sessionId), eq(cashMovements.cancelled, false)))
     .orderBy(asc(cashMovements.id))
     .all();
+  // A closed session's sales were stored when it was counted, so later cancellations don't change its sums.
   const sales = session.countedSales ?? salesOf(sessionId);
   const salesByMethod = sumsBy(sales, 'method').map(([method, sums]) => ({ method, ...sums }));
   const salesByChannel = sumsBy(sales, 'source').map(([source, sums]) => ({ source, ...sums }));

@@ -15,8 +15,5 @@ const prepare = () => ({
 
 let prepared: ReturnType<typeof prepare> | undefined;
 
-/**
- * Prepared statements for the queries that every sale makes. They are prepared at the first sale, because the tables
- * don't exist before the migrations have run.
- */
+/** Prepared only when first used, because the tables don't exist before the migrations have run. */
 export const statements = () => (prepared ??= prepare());

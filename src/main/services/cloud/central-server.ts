@@ -11,10 +11,7 @@ export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** The HTTP status is good, but the response doesn't confirm the request. For example, it says `success: false`. */
   | { kind: 'unconfirmed'; error?: string; answer?: unknown }
-  /**
-   * The HTTP status is between 400 and 499, and the response is JSON. If `wrongCredentials` is true, another try with
-   * the same credentials is useless.
-   */
+  /** The HTTP status is between 400 and 499, and the response is JSON. */
   | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
   /**
    * There was no connection, a timeout, an error 500 or above, or a response that isn't JSON, such as a proxy's page.
@@ -25,10 +22,7 @@ interface Call<Reply> {
   body?: object;
   /** The cloud account's token, for requests on behalf of the account. */
   token?: string;
-  /**
-   * The request fails if no data arrives for this long. Each part of the response restarts the timer, because a whole
-   * menu takes long on a slow connection.
-   */
+  /** The longest time without new data, not for the whole response: a menu takes long on a slow connection. */
   timeoutMs: number;
   /** The schema of a response that confirms the request. */
   reply: z.ZodType<Reply>;
@@ -48,10 +42,7 @@ export type SignInReply = z.infer<typeof signInReply>;
 export interface CloudCredentials {
   email: string;
   password: string;
-  /**
-   * True creates an account, false signs in to an existing one. The server sends the account's menu only if this field
-   * is in the request, so leave it out to sign in without downloading the menu.
-   */
+  /** True creates an account. False signs in and downloads the menu. Leave it out to sign in without the menu. */
   isRegister?: boolean;
 }
 
@@ -150,7 +141,7 @@ export class CentralServer {
   }
 }
 
-/** True if the HTTP status reports success, whatever the response contains. */
+/** A response with a success status counts as received, even if it isn't JSON (`unanswered`). */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 
@@ -163,12 +154,7 @@ interface CentralServerOptions {
 /** The server sends no error codes. One of these words in its text means that the credentials are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-/**
- * Returns the server's reply if the request was accepted. Otherwise throws a refusal that tells staff the reason.
- * @param noReason Shown to staff if the server gives no reason.
- * @param httpError Shown instead of `noReason` after an HTTP error, together with its status, such as "Erro ao conectar
- * com 99Food: Forbidden".
- */
+/** If the server gives no reason, staff see `noReason`, or `httpError` together with the HTTP status. */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, noReason: string, httpError?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
   const { status = 0 } = answer.kind === 'unconfirmed' ? {} : answer;

@@ -82,10 +82,7 @@ export interface CloudMenu {
   digitalMenuCategories?: unknown;
 }
 
-/**
- * Restores the restaurant's details and its menu from the cloud, as they were uploaded last. The next upload replaces
- * the cloud's copy, so whatever isn't restored now is lost then.
- */
+/** The next upload replaces the cloud's menu, so whatever isn't restored here is lost. */
 export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const restaurant = cloudRestaurant.safeParse(digitalMenuConfig);
   const menu = z
@@ -143,12 +140,10 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
     deliveryFee: firstFee(fees),
   };
   const columns = Object.keys(profile) as (keyof typeof profile)[];
-  // True if this detail isn't replaced: `onlyMissing` is set, and the stored value isn't empty or the default.
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // True if the address that staff have entered differs from the cloud's. Then no part of the cloud's address is used,
-  // because a mix of two addresses would be wrong.
+  // If staff have entered another address, no part of the cloud's is used: a mix would be wrong.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );
@@ -178,16 +173,10 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/**
- * Describes the web menu for `matchDishes`. Dishes are matched by name. An equal id alone proves nothing (`tieOf`
- * returns none), because the web menu may come from another computer, where the id means another dish.
- */
+/** `tieOf` returns no id: the web menu may come from a computer where the ids mean other dishes. */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
-/**
- * Replaces our menu by the cloud's. A dish that is on both keeps its row, and with it its recipe, its stock and its
- * links to the marketplaces.
- */
+/** Dishes that are on both menus keep their rows, because recipes, stock and marketplaces refer to them. */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, usesIdsAsCodes: true });
   const known = new Map(found);
@@ -259,10 +248,7 @@ const readOption = ({ name, price, active }: z.infer<typeof cloudExtra>) => ({
   isAvailable: active ?? true,
 });
 
-/**
- * Returns the address of a dish's picture or of the logo. If the file is missing on this computer, the cloud's copy is
- * saved first.
- */
+/** Returns the picture's address, after saving the cloud's copy if the file is missing. */
 function restorePicture(folder: 'products' | 'logos', address: unknown, base64: unknown): string | undefined {
   const known = typeof address === 'string' && /^(https?|media):\/\//.test(address) ? address : undefined;
   // The picture on this computer is kept: the cloud's copy may be smaller.

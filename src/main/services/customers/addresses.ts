@@ -3,12 +3,9 @@ import type { CustomerAddress } from '@shared/channels/customers';
 import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { identityText, withEntries } from '@shared/utils/changes';
 
-/**
- * Returns the delivery address for an order in a chat: the one that the customer gave (`said`), or else their default
- * address. Every address that a customer gives is stored. So if `said` isn't among the stored ones (`known`), staff
- * have removed it, and it isn't used.
- */
+/** `said` is the address that the customer gave in the chat. */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
+  // Each given address is stored, so staff must have removed one that is missing.
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
   const address = (isGone ? undefined : said) ?? deliveryAddress(known);
   if (!address) return null;

@@ -14,10 +14,7 @@ export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNA
 const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];
 
-/**
- * Called after a customer's phone number has changed. Moves the chats with the old number to a separate customer,
- * because that number may belong to another person now.
- */
+/** The customer's old number may belong to another person now, so its chats move to a separate customer. */
 export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: string) => Customer): void {
   const held = db.select().from(conversations).where(eq(conversations.customerId, id)).all();
   const left = held.flatMap((chat) => {
@@ -25,8 +22,7 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
     return number && phoneDigits(number) !== phoneDigits(phone) ? { ...chat, number } : [];
   });
   if (left.length === 0) return;
-  // The chats with the old number go to another customer. This customer gets a new chat, in which messages about their
-  // orders are sent to the new number.
+  // Messages about this customer's orders now need a chat with the new number.
   const own = db.insert(conversations).values({ customerId: id, status: 'resolved' }).returning().get();
   for (const chat of left) {
     const isWaiting = db
@@ -34,8 +30,7 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .from(messages)
       .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
       .get();
-    // The number may belong to another person now, so a chat of the AI attendant (`bot`) must not go on. It is handed
-    // over to staff if a message is unanswered, or else closed.
+    // The number may belong to another person now, so the AI attendant must not continue the chat.
     const status = chat.status !== 'bot' ? chat.status : isWaiting ? 'transferred' : 'resolved';
     db.update(conversations)
       .set({ customerId: holderOf(chat.number).id, status })
