@@ -19,10 +19,7 @@ const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** While the disk is full, at most this many bytes of new log lines are kept in memory. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
-/**
- * Every log line has these fields. A logged object that has one of them, too, is written to the line's field `data`, so
- * that it doesn't overwrite them.
- */
+/** A logged object with one of these fields is written to the field `data`, so that it doesn't overwrite them. */
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
 /**
@@ -105,10 +102,7 @@ class LoggerService {
     if (body) this.write('debug', { module, type: 'HTTP_RESPONSE_BODY' }, JSON.stringify(redactBody(body)));
   }
 
-  /**
-   * Logs a failed HTTP request. Status 0 means that there was no response. The failure isn't reported to the central
-   * server, because it isn't a fault in the program.
-   */
+  /** A failed request is no fault in the program, so it isn't reported. Status 0 means no response. */
   logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
     const address = redactText(url);
     const members = { method, url: address, status, duration: milliseconds(duration), error: redact(error) };
@@ -221,10 +215,7 @@ function openDayLog() {
   }
 }
 
-/**
- * Local time with its offset, such as "2026-12-25T20:40:01.123-03:00". No date formatter is used: each sale writes
- * several log lines, and a formatter would make saving the sale 10 % slower.
- */
+/** Such as "2026-12-25T20:40:01.123-03:00". A date formatter would make saving a sale 10 % slower. */
 function localTime(now: Date): string {
   const ahead = -now.getTimezoneOffset();
   const [hours, minutes] = [Math.abs(ahead) / 60, Math.abs(ahead) % 60].map((part) =>

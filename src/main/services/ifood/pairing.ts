@@ -79,10 +79,7 @@ interface Pairing {
   message?: string;
 }
 
-/**
- * The second step of a pairing: exchanges the authorization code for tokens. Then the restaurant's store is selected.
- * If there are several stores, they are returned, and staff choose one.
- */
+/** Exchanges the authorization code for tokens. Returns the restaurant's stores if staff must choose one. */
 export async function authenticate({ authorizationCode }: { authorizationCode: string }): Promise<Pairing> {
   const waiting = db.select().from(integrations).where(isWaitingForCode).get();
   if (!waiting) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
@@ -152,8 +149,7 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function prepareForStore(merchantId: string): void {
-  // Our dishes contain the ids of their items at the former store. The new store has other items, so these ids are
-  // removed from our dishes.
+  // Our dishes contain the item ids of the store that was connected before.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
@@ -178,16 +174,13 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-/**
- * Restores the store's pairing from the copy at the central server, for example after a new installation. A newer
- * pairing on this computer is kept instead. If another computer fetches the store's orders now, nothing is restored,
- * and staff are notified.
- */
+/** Connects the store again with the data at the central server, for example after a new installation. */
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
   const copy = await readCopy();
   if (reportIfServedElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
+  // The tokens on this computer are at least as new as the server's.
   if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
   restoreSession(copy);
 }

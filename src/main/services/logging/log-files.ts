@@ -14,18 +14,12 @@ export const readableLogFile = join(logsFolder, `${day}-legivel.log`);
 export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
-/**
- * In bytes. A larger log file is renamed to "...-anterior.log" and replaces the older file of that name, so that the
- * logs don't fill the disk.
- */
+/** In bytes. A larger log is renamed and replaces the previous one, so that logs don't fill the disk. */
 const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
-/**
- * The log files that don't start anew each day, and their older parts. They may keep a customer's data for years, so
- * they are deleted when staff delete a customer's data.
- */
+/** Logs that may go on for years. They are deleted when staff delete a customer's data. */
 export const ENDLESS_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 
 export function appendToLog(file: string, text: string): void {

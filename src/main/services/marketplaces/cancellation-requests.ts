@@ -38,21 +38,16 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
   });
 }
 
-/**
- * Called when the marketplace has refused a cancellation. Gives the order the status that it has at the marketplace
- * (`reached`), without printing a second ticket. Returns undefined if the order wasn't cancelled in ZarnFood.
- */
+/** Called when the marketplace has refused to cancel the order. The order's status there is `reached`. */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // If the order is delivered at the marketplace, it first becomes "ready" in ZarnFood. The caller then marks it as
-    // delivered, which also books its payment.
+    // The caller then marks the order as delivered, which also books its payment.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // The cancellation put the order's goods back into the stock, so take them out again. Cancelling a delivered order
-    // doesn't put its goods back, so nothing is taken out for it.
+    // The cancellation put the goods back into the stock, except those of a delivered order.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

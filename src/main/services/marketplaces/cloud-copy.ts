@@ -13,10 +13,7 @@ import { identifyThisComputer } from './keeper';
 const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
-/**
- * The copy of a paired store's tokens and settings at the central server. With this copy, staff needn't pair the store
- * again on a new computer. When staff disconnect the store, the copy is deleted.
- */
+/** Keeps a store's tokens and settings at the central server, so that a new computer can use them. */
 export class CloudCopy {
   private readonly path: string;
   private stopTrying: (() => void) | undefined;
@@ -32,8 +29,7 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
-    // If staff have disconnected the store, its data must be deleted from the server, not read. With the data, the
-    // caller would connect the store again.
+    // Staff have disconnected the store. With its data, the caller would connect the store again.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -97,17 +93,12 @@ export class CloudCopy {
     );
   }
 
-  /**
-   * Called after an error 401 to find its cause. True if the restaurant's sign-in at the central server has expired,
-   * false if the marketplace has ended the store's pairing.
-   */
+  /** True if an error 401 came from the restaurant's expired sign-in, not from the marketplace. */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
-    // For this request, the server checks the restaurant's sign-in, but not the store's access to the marketplace. So
-    // an error 401 means that the sign-in has expired.
+    // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // If the server doesn't answer, we don't know whether the sign-in has expired. Return true then, because after
-    // false the caller may disconnect the store.
+    // Without an answer, return true: after false, the caller may disconnect the store.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

@@ -2,10 +2,7 @@ import { Refusal } from '@main/utils/errors';
 
 import { cloudAccountService } from '../cloud-account.service';
 
-/**
- * Returns the token for requests to the central server. Staff need this server to connect a store at iFood or 99Food,
- * because only the server has ZarnFood's credentials there.
- */
+/** The token for the central server. Only this server has ZarnFood's credentials at iFood and 99Food. */
 export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) {

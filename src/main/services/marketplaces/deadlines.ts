@@ -2,7 +2,7 @@ import { PartnerClock } from '@main/utils/clock';
 import type { Dispute } from '@shared/channels/disputes';
 import { parseUtc } from '@shared/utils/dates';
 
-/** The clock of iFood's server. Only iFood sets deadlines for disputes. */
+/** The clock of iFood's server, which sets the deadlines for disputes. 99Food sets none. */
 export const ifoodClock = new PartnerClock();
 
 /**

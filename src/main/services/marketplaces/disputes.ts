@@ -24,10 +24,7 @@ export interface DisputeRequest {
   orderId: string;
   action: string;
   message: string;
-  /**
-   * Further columns of the dispute; lists are stored as JSON. If the dispute is stored already, columns that are left
-   * out stay as they are.
-   */
+  /** Further columns of the dispute, as they are stored: lists are JSON texts. */
   fields: Partial<Pick<Dispute, 'alternatives' | 'metadata' | 'timeoutAction' | 'expiresAt'>>;
   source: DisputeEvent['source'];
   /** The event's whole content, for the dispute's history. */
@@ -35,7 +32,7 @@ export interface DisputeRequest {
   title: string;
 }
 
-/** A dispute's `action` is what the customer asks for. With these, it is to cancel the order or a part of it. */
+/** The `action` of disputes in which the customer wants to cancel the order or a part of it. */
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
 /** Stores a dispute and notifies staff. If the customer asks again, the same dispute is opened again. */
@@ -110,16 +107,10 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/**
- * No refund is booked for a dispute that already has one of these statuses, because it may have been booked before.
- * 'EXPIRED' is one of them: iFood accepts some disputes itself if the restaurant doesn't answer in time.
- */
+/** With these statuses, the refund may be booked already. iFood itself accepts some disputes that expire. */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
-/**
- * Lowers the order's total by the cancelled part and books the refund. This happens only once per dispute, even if the
- * marketplace reports the refund after staff have already accepted it in ZarnFood.
- */
+/** Lowers the order's total by the cancelled part and books the refund, at most once per dispute. */
 export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || REFUND_MAY_BE_BOOKED.includes(status)) return;

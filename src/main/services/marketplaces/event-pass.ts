@@ -15,10 +15,7 @@ export interface MarketplaceEvent {
   orderId: string | null;
 }
 
-/**
- * The code of the error that is thrown while the marketplace doesn't have an order's data yet. The marketplace then
- * sends the event again. Staff see no connection error, because the marketplace has answered.
- */
+/** The code of the error that is thrown while the marketplace doesn't have an order's data yet. */
 export const NOT_READY_YET = 'marketplace_event_to_come';
 
 /** Writes the event's changes to the database. It runs in a transaction, so it must not wait for anything. */
@@ -27,9 +24,7 @@ export type Effect = () => void;
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
   /**
-   * Fetches from the marketplace what the event needs, and returns the function that applies the event. If this
-   * rejects, the event isn't acknowledged, so the marketplace sends it again. `later` holds newer events of the same
-   * order.
+   * Fetches what the event needs, and returns the function that applies the event. `later`: the order's newer events.
    */
   prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
   /** Tells the marketplace that the events are handled, so that it doesn't send them again. */
@@ -40,16 +35,7 @@ const ORDERS_AT_ONCE = 6;
 /** How long the ids of handled events are stored. Marketplaces don't repeat events that are older than a week. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
-/**
- * Handles the events that a marketplace has sent. Events of the same order are handled one after another, those of
- * different orders in parallel.
- *
- * An event's id is stored in the same transaction as its changes. So an event that is sent twice is applied only once.
- * An event that fails is sent again, and the order's newer events wait for it.
- *
- * Resolves to false if an event failed. It doesn't count as a failure if the marketplace doesn't have the order's data
- * yet (`NOT_READY_YET`).
- */
+/** Handles a marketplace's events, those of one order in turn. Resolves to false if an event failed. */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
   events: Event[],
@@ -63,9 +49,11 @@ export async function handleEvents<Event extends MarketplaceEvent>(
         await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
+        // Missing data is no connection error, because the marketplace has answered.
         if (!isRefusal(error, NOT_READY_YET)) hasSucceeded = false;
         const { id, orderId } = event;
         loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
+        // The order's newer events wait until the marketplace has sent this one again.
         return;
       }
     }
@@ -92,6 +80,7 @@ async function handleOnce<Event extends MarketplaceEvent>(
   const effect = await feed.prepare(event, later);
   transaction(() => {
     effect();
+    // Stored together with the event's changes, so that an event that is sent twice is applied only once.
     markAsHandled(feed.provider, event);
   });
 }

@@ -3,10 +3,7 @@ import { z } from 'zod';
 
 import { readableName } from '../customers/names';
 
-/**
- * Schemas for the fields of a marketplace's order. Most of them replace an unexpected value with a default such as 0,
- * so that the rest of the order can still be read.
- */
+/** Most fields get a default instead of an unexpected value, so that the rest of the order can be read. */
 export const text = z
   .union([z.string(), z.number().transform(String)])
   .nullish()
@@ -20,10 +17,7 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
 /** For a list without which an order is useless, such as its items: an empty list is an error. */
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
-/**
- * For a marketplace's menu: one entry that can't be parsed makes the whole menu invalid. If only the entry were left
- * out, ZarnFood would treat the item as deleted, and change the marketplace's menu by mistake.
- */
+/** One invalid entry makes a marketplace's whole menu invalid. If left out, the item would count as deleted. */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z
     .array(element)

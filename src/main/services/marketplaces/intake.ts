@@ -45,10 +45,7 @@ export interface Intake {
   order: Order;
 }
 
-/**
- * Stores an order with its customer and its lines, unless it is stored already. `over`: the order has already ended,
- * for example because it was cancelled, so staff aren't notified of it.
- */
+/** Stores an order if it isn't stored yet. `over`: the order has already ended, so staff aren't notified. */
 export function storeIncomingOrder(incoming: IncomingOrder, { over = false } = {}): Intake {
   return transaction(() => {
     const known = findByExternalId(incoming.externalId);
@@ -83,8 +80,5 @@ function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): n
   return customerService.register({ phone, name: name || nameless }).id;
 }
 
-/**
- * True for a toll-free number. A marketplace may send its own toll-free number instead of the customer's. If orders
- * were matched by that number, all of them would belong to the same customer.
- */
+/** True for a toll-free number. It is the marketplace's own, and would give all orders the same customer. */
 const isSwitchboard = (phone: string): boolean => /^0?800/.test(phoneDigits(phone));

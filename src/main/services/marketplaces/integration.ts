@@ -37,18 +37,15 @@ interface Marketplace {
   provider: Provider;
   /** Requests a new token. Returns undefined if the marketplace requires a refresh token, but none is stored. */
   renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
-  /** Called after the commit whenever the store's record has changed. */
+  /** Called after a change of the store's data was committed to the database. */
   onChange: () => void;
-  /** Called when the marketplace has refused to renew the token, after the store's record was removed. */
+  /** Called when the marketplace has refused to renew the token. The store is already disconnected then. */
   onRefused: (reason: string) => void;
   onRenewed?: () => void;
 }
 
 const RENEW_BEFORE_MS = 5 * 60_000;
-/**
- * If the marketplace refuses a token that hasn't expired, the token is renewed, but only once in this time. Without
- * this limit, each refused request would renew the token again.
- */
+/** A refused token is renewed only once in this time. Otherwise, each refused request would renew the token. */
 const DISTRUST_EVERY_MS = 5 * 60_000;
 
 /** The restaurant's store at one marketplace: its id, its tokens and its settings. */
@@ -64,8 +61,7 @@ export class Integration {
   }
 
   /**
-   * Returns the store's record. While staff pair another store, there is a second record, which has no token yet. The
-   * record with a token comes first.
+   * The record with a token comes first. While staff connect another store, there is a second record without a token.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -86,10 +82,7 @@ export class Integration {
     return this.servedElsewhere && !this.get()?.accessToken;
   }
 
-  /**
-   * Stores whether another computer fetches the store's orders. Returns true only if another computer has just taken
-   * over the store, so that staff are notified once.
-   */
+  /** Returns true only if another computer has just taken over the store, so that staff are notified once. */
   setServedElsewhere(isElsewhere: boolean): boolean {
     if (isElsewhere === this.servedElsewhere) return false;
     this.servedElsewhere = isElsewhere;
@@ -97,10 +90,7 @@ export class Integration {
     return isElsewhere;
   }
 
-  /**
-   * True if no store is connected because staff have disconnected it, or have never connected one. False if a store is
-   * connected, or was disconnected for another reason: new order statuses then wait until it is connected again.
-   */
+  /** True if staff have disconnected the store, or have never connected one. False if the connection was lost. */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
   }
@@ -116,8 +106,7 @@ export class Integration {
   }
 
   /**
-   * Returns the former settings of a store whose pairing was lost, when staff pair this store again. Otherwise
-   * undefined. `ids` are the ids of the store that is being paired: at 99Food, a store has several.
+   * The earlier settings of a store that is connected again after a lost connection. 99Food's stores have several ids.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -125,10 +114,7 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
-  /**
-   * True if one of `ids` is the id of the paired store or, while none is paired, of the store that was paired last.
-   * Undefined if no store has been paired yet.
-   */
+  /** Whether one of `ids` belongs to the store that was connected last. Undefined if there was none. */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
     return known ? ids.includes(known) : undefined;
@@ -162,8 +148,7 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // Staff can change settings while no store is connected. The store that was connected last then gets the new
-      // settings as well, in case staff connect it again.
+      // The store that was connected last also gets the new settings, in case staff connect it again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -199,10 +184,7 @@ export class Integration {
     if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });
   }
 
-  /**
-   * Returns the access token, or null if there is no valid one. If it expires soon, it is renewed first. Several calls
-   * at the same time share one renewal.
-   */
+  /** Returns the access token, renewed if it expires soon. Null if there is no valid one. */
   async ensureValidToken(): Promise<string | null> {
     const record = this.get();
     if (!record?.accessToken) return null;
@@ -213,10 +195,7 @@ export class Integration {
     return this.renewal;
   }
 
-  /**
-   * Called when the marketplace has refused this token, though it hasn't expired. The next request then renews the
-   * token, but only if this hasn't happened in the last five minutes.
-   */
+  /** Called when the marketplace has refused a token that hasn't expired. The next request then renews the token. */
   distrust(accessToken: string): void {
     const stored = this.get()?.accessToken;
     if (!stored || decrypt(stored) !== accessToken || performance.now() < this.trustedUntil) return;
@@ -251,8 +230,7 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // No store is connected, but staff may have begun to connect one. If they cancel that (`isLost` is false), the
-      // store that was connected last counts as disconnected by staff.
+      // If staff stop connecting a store, the one that was connected before no longer counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

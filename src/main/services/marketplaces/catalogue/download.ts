@@ -29,7 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Store our current prices, so that a later comparison of the two menus shows which side has changed a price.
+      // After a merge, the marketplace may still list earlier prices of ours. So the stored ones aren't replaced.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

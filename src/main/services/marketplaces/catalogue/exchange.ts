@@ -8,25 +8,18 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 
 let underWay: SyncProviderName | undefined;
 
-/**
- * True while a marketplace's whole menu is being downloaded or uploaded. The sync queue sends no single changes
- * meanwhile.
- */
+/** True while this provider's whole menu is being downloaded or uploaded. */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 
 const turns = new TaskQueue();
 
 /**
- * Sends single changes one after another, and never while a whole menu is being downloaded or uploaded. Otherwise, that
- * menu could overwrite a change that was made after the menu was read.
+ * Sends single changes. They wait while a whole menu is downloaded or uploaded, because that menu could overwrite them.
  */
 export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
   turns.run(send, provider);
 
-/**
- * Downloads or uploads a whole menu, and shows the progress on the screens. A second exchange is refused meanwhile: it
- * would read a half-written menu.
- */
+/** Downloads or uploads a whole menu, and shows the progress on the screens. */
 export async function exchangeMenu<Result>(
   provider: SyncProviderName,
   pass: (report: Report) => Promise<Result>,
@@ -35,6 +28,7 @@ export async function exchangeMenu<Result>(
    */
   problemOf: (result: Result) => string = () => '',
 ): Promise<Result> {
+  // A second exchange would read a half-written menu.
   if (underWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');
   underWay = provider;
   const tell = (progress: SyncProgress) => announceProgress(provider, progress);

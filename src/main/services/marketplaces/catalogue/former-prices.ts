@@ -25,49 +25,33 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
     ),
   );
 
-/**
- * Stores the current price of each dish and option that has no stored price yet. A later comparison of the
- * marketplace's menu with ours then shows which side has changed a price.
- */
+/** Stores current prices that aren't stored yet, to see later whether ZarnFood or the marketplace has changed one. */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
   const prices = { ...readPrices('price'), ...noted[platform] };
   writeSetting('former_prices', { ...noted, [platform]: prices });
 }
 
-/**
- * Stores our current prices in place of those stored earlier. With `isNew` (the restaurant's first store at this
- * marketplace), prices that staff have set for this marketplace alone aren't stored. The next comparison of the menus
- * then treats them as new, and doesn't overwrite them with the marketplace's prices.
- */
+/** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
+  // For the first store at a marketplace, prices that staff have set for it alone must count as newly changed.
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/**
- * Returns a function that looks up what a dish or an option cost in ZarnFood when its price was last stored here.
- * `column` selects the general price (the default) or the price for this marketplace alone.
- */
+/** Returns a function that looks up the stored earlier price of a dish or an option. */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>
     prices?.[keyOf(table, id, column)];
 }
 
-/**
- * Chooses the price to store for one marketplace alone, given the price in its menu. Null means that the marketplace
- * has our general price, and gets each later change of it.
- *
- * Example: a dish cost 50, and costs 55 now. If it is listed at 55 or still at 50, the marketplace has our general
- * price: null. If it is listed at 58, it has a price of its own there: 58.
- */
+/** The price to store for one marketplace alone. Null if the marketplace lists our current or earlier general price. */
 export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // If staff have changed an option's general price, the marketplace gets the new price, whatever price it lists. Staff
-  // couldn't correct a price for one marketplace alone, because no screen shows such prices for options.
+  // Staff can't see or correct an option's price for one marketplace, so a changed general price counts there.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

@@ -45,10 +45,7 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
   return keepPictures(wanted.flatMap(({ picture }) => picture ?? []));
 }
 
-/**
- * Saves a marketplace's menu in ours, inside the caller's transaction. A dish that ZarnFood already has is updated, not
- * replaced, so that it keeps its recipe, stock and sales.
- */
+/** Saves a marketplace's menu in ours. Known dishes are updated, so that they keep their recipe, stock and sales. */
 export function importMenu(
   menu: ListedCategory[],
   { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },

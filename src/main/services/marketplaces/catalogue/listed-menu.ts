@@ -31,10 +31,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /**
-   * Only for 99Food: the value of `tie`, if it must be stored with our product. Left out for an item that was uploaded
-   * from ZarnFood, because its id at 99Food is our product's own id.
-   */
+  /** Only for 99Food: the item's id, if it isn't our product's own id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -60,20 +57,11 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /**
-   * Returns our product's id at the marketplace, or an empty text if it has none yet. iFood gives each item a new id.
-   * 99Food uses our product's id once our menu was uploaded.
-   */
+  /** Our product's id at the marketplace, or an empty text. 99Food uses our own ids after our first upload. */
   tieOf: (product: Product) => string;
-  /**
-   * Only for 99Food: like `tieOf`, but also knows the ids of items that weren't uploaded from ZarnFood, such as those
-   * that staff have created on 99Food's own page.
-   */
+  /** Only for 99Food: like `tieOf`, but also for items that staff have created at 99Food. */
   itemOf?: (product: Product) => string;
-  /**
-   * Returns the text under which an item's id is stored in the setting `deleted_items`. 99Food's ids get a prefix, so
-   * that they aren't confused with iFood's. Defaults to the id itself.
-   */
+  /** The text that stands for the item's id in the setting `deleted_items`. It tells 99Food's ids from iFood's. */
   keyOf?: (item: string) => string;
   /** True if ZarnFood's extras that belong to no option group are part of this menu. 99Food's menu lacks them. */
   knowsExtras: boolean;

@@ -19,8 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // 99Food uses our dishes' ids once our menu was uploaded (`lastSyncAt`). Before that, our dish has no id at 99Food,
-  // where the same number may stand for another dish.
+  // Before our first upload (`lastSyncAt`), the same id may stand for another dish at 99Food.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

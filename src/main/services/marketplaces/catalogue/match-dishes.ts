@@ -12,30 +12,20 @@ import type { ListedCategory, ListedProduct, MenuSource } from './listed-menu';
 type Pair = [ListedProduct, Product];
 
 interface Options {
-  /**
-   * The ids of the marketplace's items whose dishes staff have deleted in ZarnFood. Such an item isn't matched with a
-   * newer dish of the same name.
-   */
+  /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  /**
-   * What happens if both menus have several dishes of one name, and nothing else tells these apart. True: the first is
-   * matched with the first, the second with the second. False: none of them is matched.
-   */
+  /** True: dishes with the same name are matched in their order, if nothing else tells them apart. */
   inOrder?: boolean;
-  /**
-   * True: the code "17" at the marketplace may also mean our dish with the id 17, because ZarnFood sends the id as the
-   * code of a dish without a code.
-   */
+  /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
 }
 
 /**
- * Matches a marketplace's dishes with ours. The result has four lists:
- * - `tied`: matched by the id of the marketplace's item, which is already stored with our dish.
- * - `found`: matched by code, name, category or price.
- * - `unknown`: we have no dish of this name, or it is already matched with another of the marketplace's dishes.
- * - `unclear`: dishes of ours have the same name, but nothing tells which one belongs to the marketplace's dish.
- * Ingredients are never matched, whatever their name or code.
+ * Matches a marketplace's dishes with ours.
+ * - `tied`: matched by the item's id, which is stored with our dish.
+ * - `found`: matched by name or code.
+ * - `unknown`: no unmatched dish of ours has this name.
+ * - `unclear`: several dishes have this name, and nothing tells them apart.
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
@@ -69,13 +59,11 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // The marketplace's menu may have codes from the restaurant's former program, which mean other dishes in ZarnFood. So
-  // dishes are only matched by code alone if most dishes with the same code also have the same name.
+  // Codes may come from an earlier program. They count alone only if most equal codes also have equal names.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // Several dishes may have the same name in different categories, such as a "Calabresa" for each pizza size. So the
-  // category is compared, too.
+  // The category counts first, because each pizza size may have its own "Calabresa".
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

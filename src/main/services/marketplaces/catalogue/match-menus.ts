@@ -22,41 +22,28 @@ import { bringPictures } from './pictures';
 import { findExtrasGroup, pairByName } from './product-writer';
 
 /*
- * How a marketplace's menu is matched with ours. Example: a restaurant sold its "Calabresa" for 55 at iFood before it
- * used ZarnFood. In ZarnFood, the dish costs 50.
+ * How a marketplace's menu is matched with ours:
  *
- * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code,
- *    name, category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
- * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. But if iFood lists it at 50, or at
- *    a price that it had in ZarnFood before (`former-prices.ts`), it gets no `ifoodPrice`, and iFood follows our
- *    general price.
- * 3. What is on sale? A dish that is sold out in ZarnFood goes off sale at iFood. A dish that is paused only at iFood
- *    stays paused there, and stays on sale in ZarnFood.
- * 4. Which menu is newer? Usually ours. After an old backup was restored, iFood's menu is newer (`isOurMenuOlder`).
- *    Then iFood's menu decides what is on sale in ZarnFood, except for what staff have switched since the restore.
- *
- * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing in ZarnFood.
+ * 1. `matchDishes` finds our dish for each item. `tieDish` stores the item's id with the dish, so that both may be
+ *    renamed.
+ * 2. Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, its `ifoodPrice` becomes 55.
+ * 3. A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
+ *    sale in ZarnFood.
+ * 4. After an old backup was restored (`isOurMenuOlder`), the marketplace's menu decides what is on sale.
  */
 
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /**
-   * True: the code "17" at the marketplace may also mean our dish with the id 17, because ZarnFood sends the id as the
-   * code of a dish without a code.
-   */
+  /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
   /**
-   * True: if staff have set a price for this marketplace alone in ZarnFood, that price stays. False: it is replaced by
-   * the price in the marketplace's menu.
+   * True if prices that staff have set for this marketplace alone stay. False if the marketplace's prices replace them.
    */
   keepsSetPrices?: boolean;
   /** True after an old backup was restored: prices and sold-out dishes are then taken from the marketplace's menu. */
   isOurMenuOlder?: boolean;
-  /**
-   * True: stores for all matched dishes which of their options exist only at iFood. Needed once after an update,
-   * because earlier versions didn't store this.
-   */
+  /** True once after an update: earlier versions didn't store which options exist only at iFood. */
   notesAllOptions?: boolean;
 }
 
@@ -67,10 +54,7 @@ export const readListingRequest = (changed: number): MatchOptions => ({
   notesAllOptions: (changed & MENU_MATCH.notesAllOptions) !== 0,
 });
 
-/**
- * Finds our dish for each item of a marketplace's menu, and stores the item's id with the dish. Dishes that are matched
- * for the first time are then updated from the marketplace's menu.
- */
+/** Finds our dish for each item of a marketplace's menu, and stores the item's id with the dish. */
 export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
@@ -83,9 +67,7 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // Dishes that were matched before are only updated if the marketplace may have newer prices: after an old backup was
-  // restored, and before our menu is uploaded to 99Food. Until that upload, 99Food gets no prices from ZarnFood, and
-  // `tieOf` returns an empty text.
+  // After a restore, or before our first upload to 99Food (`tieOf` is empty), the marketplace may have newer prices.
   const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(mayHaveNewerPrice), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -122,14 +104,11 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/**
- * Drops a queued price change if the marketplace already lists our price. If iFood lists another price, this queues the
- * price that staff have set for iFood alone: they may have set it before iFood was connected, when nothing was queued.
- */
+/** Drops a queued price change if the marketplace already lists our price. */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // 99Food needs no queued change, because it gets all prices with the upload of our whole menu.
+  // The price for iFood may have been set before iFood was connected. 99Food gets all prices with our menu.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
@@ -163,8 +142,7 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // What staff have changed since an old backup was restored is still queued for the marketplace. These changes are
-  // newer than the marketplace's menu, so they aren't overwritten.
+  // Changes that staff have made since the restore are newer than the marketplace's menu, so they aren't overwritten.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -183,9 +161,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // If the dish is on another marketplace's menu, too, it has probably only been paused at this one. So the dish and
-    // its options stay on sale in ZarnFood. This doesn't hold for `productExtras`, which only iFood's menu has.
-    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
+    // A dish on another marketplace's menu has probably only been paused at this one. It stays on sale in ZarnFood.
+    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras; // only iFood's menu has these
     return listed.isAvailable || isOnlyPaused;
   };
   const columnsFor = (table: PricedTable, listed: ListedOption, row: Stored, unsentOfRow: number) => ({
@@ -229,9 +206,9 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
 }
 
 /**
- * Pairs each option that the marketplace lists for the dish with our option of the same name.
- * - `known`: our option. Undefined if we don't have it.
- * - `group`: the id of our option group. Null if we don't have the group, or if the option is an extra without a group.
+ * Returns for each option that the marketplace lists for the dish:
+ * - `known`: our option of the same name, if there is one.
+ * - `group`: the id of our option group, if there is one.
  */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);

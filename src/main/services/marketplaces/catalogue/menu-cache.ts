@@ -1,9 +1,6 @@
 import { steadyNow } from '@main/utils/clock';
 
-/**
- * How long a marketplace's menu stays in the cache. The time is short: with an outdated menu, ZarnFood could put a dish
- * back on sale that staff have just paused on the marketplace's own page.
- */
+/** Short, so that ZarnFood doesn't put a dish back on sale that staff have just paused at the marketplace. */
 const LASTS_MS = 5000;
 
 /** Caches a marketplace's menu for a few seconds, so that several changes in a row need only one download. */

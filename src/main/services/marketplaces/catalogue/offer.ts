@@ -28,10 +28,7 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/**
- * Returns the price to store for one marketplace alone. `general` are our general price and, if known, an earlier one.
- * If the marketplace lists one of them, the result is null: the general price then counts at this marketplace.
- */
+/** Returns the price to store for one marketplace alone. Null means that our general price counts there. */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 

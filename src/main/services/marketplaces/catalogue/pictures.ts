@@ -23,7 +23,6 @@ export interface Picture {
   bytes: Buffer;
 }
 
-/** Reads a stored photo. Undefined if there is none, or its file is missing. */
 export async function readPicture(stored: string | null): Promise<Picture | undefined> {
   const file = resolvePhysicalPath(stored);
   if (!file) return undefined;
@@ -64,10 +63,7 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 
 const PICTURED = [products, extraGroupItems, productExtras];
 
-/**
- * Downloads the photos that our menu still shows from a URL on the web, and stores them on this computer. A photo that
- * can't be downloaded keeps its URL until the next call. Resolves when all photos were tried.
- */
+/** Downloads the photos that our menu still shows from the web. Failed ones are tried again by the next call. */
 export async function bringPictures(addresses = findAddresses()): Promise<void> {
   const kept = await keepPictures(addresses);
   if (kept.size === 0) return;

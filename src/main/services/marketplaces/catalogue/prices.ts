@@ -18,11 +18,7 @@ import { priceAt } from './offer';
 
 const LOWEST_PRICE = 0.01;
 
-/**
- * Returns two functions that change many prices at once: for all products of a category, or for a list of products.
- * Both can change the general prices, or only the prices for `marketplace`. `onStored` gets the products as they were
- * before the change.
- */
+/** Functions that change the prices of many products at once. `onStored` gets the products as they were before. */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,
   onStored: (before: Product[], adjustment: PriceAdjustment) => Result,

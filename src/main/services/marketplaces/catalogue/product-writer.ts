@@ -42,10 +42,7 @@ interface Place {
 
 type Known = Priced & { id: number; imagePath: string | null };
 
-/**
- * Saves a marketplace's products in our menu. When the two menus are merged, changes in ZarnFood that are still to be
- * sent aren't overwritten. `match-menus.ts` explains which price counts.
- */
+/** Saves a marketplace's products in our menu. `match-menus.ts` explains which price counts. */
 export class ProductWriter {
   private readonly rules: Rules;
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
@@ -57,8 +54,7 @@ export class ProductWriter {
   /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * True if the marketplace already gets changes of the product's price and options from ZarnFood. 99Food gets them
-   * only after the first upload of our menu.
+   * True if the marketplace gets changes of this product from ZarnFood. 99Food gets them only after our first upload.
    */
   private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */
@@ -71,10 +67,7 @@ export class ProductWriter {
     this.unsent = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
-  /**
-   * Saves a product of the marketplace's menu in ZarnFood, and returns its id in ZarnFood. `known` is the product in
-   * ZarnFood that is updated. Without it, a new one is added.
-   */
+  /** Updates the product `known`, or adds a new one. Returns the product's id in ZarnFood. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
     const { tieOf, itemOf = tieOf, knowsExtras } = from;
@@ -103,10 +96,7 @@ export class ProductWriter {
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 
-  /**
-   * True if a change of this part of the product is still to be sent to the marketplace. Always false if the imported
-   * menu replaces ours, because our changes don't count then.
-   */
+  /** True if a change of this part of the product must still be sent to the marketplace. */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }
@@ -146,18 +136,14 @@ export class ProductWriter {
     return id;
   }
 
-  /**
-   * True if the product's price for this marketplace alone stays as it is in ZarnFood. False if it is replaced by the
-   * price in the marketplace's menu.
-   */
+  /** True if the product keeps its stored price for this marketplace, instead of getting the listed one. */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
     // Keep this price even if it equals the general price. Without it, the marketplace's price would change with the
     // general price.
     const isListed = storedPrice === listed.price;
-    // Before our menu's first upload to 99Food, changes of the general price don't count there. So only a price that
-    // staff have set for 99Food alone can be newer than the listed price.
+    // Until our first upload to 99Food, only a price that staff have set for 99Food alone can be newer.
     const mayBeNewer = this.getsOurChanges || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
@@ -169,11 +155,7 @@ export class ProductWriter {
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
-  /**
-   * True if a product that is sold out in ZarnFood is matched with an item of the marketplace for the first time: the
-   * marketplace doesn't know yet that it is sold out. Always false if the marketplace's menu replaces ours, because
-   * that menu then decides what is on sale.
-   */
+  /** True if the product is sold out, and the marketplace can't know this because the product wasn't matched before. */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.wasMatched && !available;
   }
@@ -201,10 +183,7 @@ export class ProductWriter {
     }));
   }
 
-  /**
-   * Combines the marketplace's option groups or options with ours of the same name. Those that only ZarnFood has are
-   * kept, except if the marketplace's menu replaces ours.
-   */
+  /** Merges the marketplace's option groups or options with ours of the same name. */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -217,10 +196,7 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /**
-   * Returns the columns to store for a listed product or option. When the menus are merged, one that we already have
-   * keeps its general price and its photo.
-   */
+  /** The columns to store. In a merge, a known product or option keeps its general price and its photo. */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
@@ -235,10 +211,7 @@ export class ProductWriter {
     };
   }
 
-  /**
-   * Keeps the product's prices at the other marketplaces when its general price is replaced. A marketplace that had the
-   * old general price gets it as a price of its own.
-   */
+  /** Keeps the product's prices at the other marketplaces when its general price is replaced. */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
@@ -251,7 +224,7 @@ export class ProductWriter {
     return {
       name,
       [this.rules.from.priceColumn]: null,
-      // This must come after the line above: for the web menu, `priceColumn` is `price` itself.
+      // For the web menu, `priceColumn` is `price`. So this line must overwrite the null above.
       price: price ?? 0,
       available: isAvailable,
       imagePath: this.rules.pictures.get(picture ?? ''),
@@ -259,11 +232,7 @@ export class ProductWriter {
   }
 }
 
-/**
- * Finds iFood's group for the extras that belong to no group in ZarnFood. ZarnFood sends them as the last group, named
- * `EXTRAS_GROUP`. Staff may have given another group this name. So the last one is only taken if iFood has more groups
- * of this name than ZarnFood.
- */
+/** Finds iFood's group for the extras that belong to no group in ZarnFood. */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
@@ -271,13 +240,11 @@ export function findExtrasGroup(
   const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
   const candidates = listed.filter(isNamesake);
   const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
+  // Staff may have given another group this name. ZarnFood sends the group for these extras last.
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
-/**
- * Pairs each listed row with the stored row of the same name, regardless of case and accents. If several rows have the
- * same name, the first listed one belongs to the first stored one.
- */
+/** Pairs each listed row with the stored row of the same name. Rows with equal names are paired in order. */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],
   stored: Stored[],

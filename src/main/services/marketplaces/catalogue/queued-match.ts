@@ -7,8 +7,7 @@ import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
 /**
- * Matches a marketplace's menu with ours if the queue contains a 'listing' entry for it. This is needed before our menu
- * is sent to a newly paired store, for example: otherwise each dish would be listed twice.
+ * Matches a marketplace's menu with ours if this is queued, so that a newly connected store doesn't list dishes twice.
  */
 export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
   if (!findQueuedMatch(from.platform)) return;
