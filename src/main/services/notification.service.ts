@@ -245,10 +245,7 @@ export class NotificationsService {
     });
   }
 
-  /**
-   * Tells staff that an order from iFood or WhatsApp has opened the register with a balance of 0. They must enter the
-   * cash that is already in the drawer, or the count won't match when the register is closed.
-   */
+  /** An order has opened the register with a balance of 0, so staff must enter the cash in the drawer. */
   notifyOpenedRegister(): void {
     const title = 'Caixa aberto com saldo inicial de R$ 0,00';
     const message = 'Um pedido abriu o caixa. Se há troco na gaveta, lance um suprimento.';

@@ -20,14 +20,11 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   for (const retry of waiting ?? []) retry();
 }
 
-/**
- * Call this after a request to an outlet (such as iFood) has failed. During an outage, `retry` is called as soon as the
- * outlet answers again. If there is no outage, `retry` isn't called.
- */
+/** Calls `retry` when an outlet answers again after an outage. Without an outage, `retry` is never called. */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 
-/** Makes a regular request to iFood, 99Food or the web menu (`outlet`), and records whether the request succeeded. */
+/** Wraps a periodic request for news. Its success or failure tells whether the outlet can be reached. */
 export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {
     const answer = await request();

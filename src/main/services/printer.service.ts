@@ -33,11 +33,7 @@ const MOST_COPIES = 20;
 
 type Layout = (columns: number, restaurant: Restaurant | undefined) => Line[];
 
-/**
- * Prints the restaurant's receipts, tickets, bills and reports. Each printing method resolves when the printer has
- * received the whole document, and rejects if that fails. Don't await these methods in a sale, or a jammed printer
- * would hold up the sale.
- */
+/** Don't await the printing methods in a sale, or a jammed printer would hold up the sale. */
 export class PrinterService {
   private readonly printers: Record<PrinterRole, Printer>;
 

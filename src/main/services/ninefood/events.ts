@@ -70,10 +70,7 @@ const HANDLERS = new Map<string, Handler>([
 
 const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
 
-/**
- * Reads the events that the central server has kept for us. New orders are moved to the front, because other events
- * about an order may be listed before it.
- */
+/** Puts new orders first, because the queue may hold an order's later events before the order itself. */
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
     const payload = isRecord(event.payload) ? event.payload : {};
@@ -164,7 +161,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // 99Food has refused our menu and keeps its old one. The dishes of the old menu must now be matched with ours.
+  // 99Food keeps its old menu, but ZarnFood has forgotten that menu's ids. So the dishes must be matched again.
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

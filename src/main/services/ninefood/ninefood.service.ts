@@ -35,10 +35,7 @@ export class NineFoodService {
   readonly getDispute = getDispute;
   readonly respondDispute = respondDispute;
 
-  /**
-   * Called when the program starts. Begins to fetch events if a store is paired, otherwise looks for one at the central
-   * server. A failure is only logged, because the program must also start without a connection.
-   */
+  /** A failure is only logged, because the program must also start without a connection. */
   async autoStart(): Promise<void> {
     ninefood.dropForeignTokens();
     watchForTakeOver();

@@ -24,8 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // If no store is paired, the status can't be sent yet. 99Food then counts as unreachable, so that the outbox sends
-  // the status as soon as a store is paired and 99Food answers.
+  // Makes the outbox send the status as soon as a store is paired and 99Food answers.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

@@ -39,8 +39,7 @@ const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
 /** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // The central server may still have the data of a store that staff have disconnected. That data is deleted now,
-  // because a later deletion would hit the new store's data.
+  // Delete the old store's data at the central server now. Later, this would delete the new store's data.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -55,10 +54,7 @@ const choice = z.object({
   pendingShops: shops.optional(),
 });
 
-/**
- * The second step of a pairing: fetches the store's token. If the owner must choose a store first, it resolves to a
- * list of stores. Call it again with the `shopId` of the chosen one.
- */
+/** The second step of a pairing. If it returns a list of stores, call it again with the chosen `shopId`. */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
   if (answer.kind !== 'accepted' && isRecord(answer.answer)) {
@@ -106,8 +102,7 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `lostSettings` is set if ZarnFood had lost the pairing with this same store. 99Food then still has our menu, so
-    // the menus needn't be compared now. Our prices are only stored for a later comparison.
+    // `lostSettings` is set if this store was paired before, and not disconnected by staff. 99Food then has our menu.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -129,11 +124,9 @@ function forgetItemIds(): void {
   writeSetting('deleted_items', others);
 }
 
-/**
- * Stores the current prices of our dishes before the store is disconnected or replaced. When the same store is paired
- * again, ZarnFood's and 99Food's prices are compared with the stored ones. This shows where staff have changed a price.
- */
+/** If this store is paired again, the stored prices show whether ZarnFood or 99Food has changed a price since. */
 function noteStorePrices(): void {
+  // A queued comparison of the menus still needs the prices that were stored earlier.
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
@@ -151,10 +144,7 @@ export function disconnect(): void {
 
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
-/**
- * Pairs the restaurant's store again with the tokens that the central server has, for example on a new computer. If
- * another computer already fetches the store's orders, staff are only notified of that.
- */
+/** Pairs the restaurant's store with the tokens from the central server, for example on a new computer. */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
   const copy = await store.readCopy();

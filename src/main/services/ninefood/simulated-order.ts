@@ -9,10 +9,7 @@ const PREFIX = 'SIM_';
 /** True for a sample order. 99Food doesn't know it and must not be sent its status. */
 export const isSimulated = (externalOrderId: string): boolean => externalOrderId.startsWith(PREFIX);
 
-/**
- * Creates a sample order, which is printed and shown on the board like a real one from 99Food. With it, staff can try
- * out what happens when an order comes in.
- */
+/** Creates a sample order, so that staff can try out what happens when 99Food sends one. */
 export function simulateOrder(): { orderId: string } {
   const orderId = PREFIX + Date.now();
   loggerService.info('99Food', `Simulando novo pedido 99Food mock com ID ${orderId}...`);

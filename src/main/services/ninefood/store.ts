@@ -57,13 +57,11 @@ export async function setMerchantStatus({ operation }: { operation: 'open' | 'cl
 
 const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirmação desconhecido') });
 
-/**
- * Sets whether new orders are confirmed in ZarnFood or on 99Food's tablet. The choice is stored only after 99Food has
- * accepted it. Otherwise both could confirm an order, or neither.
- */
+/** Sets whether new orders are confirmed in ZarnFood or on 99Food's tablet. */
 export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
   const { method } = readInput(confirmMethod, change);
   await askStore('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
+  // Store this only after 99Food has accepted it. Otherwise, an order might be confirmed by nobody.
   ninefood.update({ settings: { confirmMethod: method } });
   loggerService.info('99Food', `Método de confirmação: ${method === 2 ? 'OPENAPI' : 'BAPP'}`);
 }

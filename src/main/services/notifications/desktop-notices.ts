@@ -14,10 +14,7 @@ const COLLECTING_MS = 3000;
 /** The collected notices, by their title. */
 const collected = new Map<string, DesktopNotice[]>();
 
-/**
- * Shows a notice of the operating system. If more notices with the same title follow within three seconds, they are
- * joined into one that shows their number. Otherwise, forty orders at once would cover the screen with notices.
- */
+/** Notices with the same title are joined. Otherwise, forty orders at once would cover the screen with notices. */
 export function showDesktopNotice(notice: DesktopNotice): void {
   const { title } = notice;
   const waiting = collected.get(title);

@@ -28,10 +28,7 @@ export function printConfirmedOrder(order: Order): void {
   printAutomatically(order, { receipt, kitchen: order.status !== 'ready' });
 }
 
-/**
- * Queues an order's receipt (in all its copies) and its kitchen ticket for printing. The queue is the table `outbox`.
- * Call this in the transaction that stores the order, so that both still print after a printer failure or a crash.
- */
+/** Call this in the transaction that stores the order, so that its papers print even after a crash. */
 export function printAutomatically(
   order: Order,
   { receipt, kitchen = true }: { receipt: boolean; kitchen?: boolean },
@@ -41,14 +38,12 @@ export function printAutomatically(
   addToOutbox(order, papers);
 }
 
-/**
- * Prints an order's receipt or kitchen ticket at the request of staff, even if it was printed before. If the same paper
- * is still queued for automatic printing, it is removed from the queue, so that it doesn't print twice.
- */
+/** Prints an order's receipt or kitchen ticket at the request of staff. */
 export async function printOrder(orderId: number, paper: OrderPaper): Promise<void> {
   const order = orderId ? getOrder(orderId) : null;
   if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
   await printerService.printOrder(order, paper, () => {
+    // The paper may still be queued for automatic printing. It must not print twice.
     db.delete(outbox)
       .where(and(eq(outbox.orderId, orderId), eq(outbox.kind, paper), isNull(outbox.startedAt)))
       .run();
@@ -61,17 +56,13 @@ const MOST_NAMED = 4;
 
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
-/**
- * True if a paper that couldn't be printed at once is still needed. A receipt is needed until the order is finished. A
- * kitchen ticket is needed until the order is prepared: after that, the kitchen would cook the dishes twice.
- */
+/** A late kitchen ticket for a prepared order would make the kitchen cook the dishes twice. */
 const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
   kind === 'kitchen' ? isStillToPrepare(id) : !isFinalStatus(status);
 
 const printing: OutboxHandler = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
-  // The first attempt prints the paper even if the order is finished, because a counter sale may be finished at once. A
-  // retry prints it only if it is still useful.
+  // The first attempt also prints papers of finished orders, because a counter sale may be finished at once.
   isStillWanted: ({ kind, attempts, notedAt }, order) =>
     order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
   async process(entry, { id }) {
@@ -79,13 +70,11 @@ const printing: OutboxHandler = {
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // Staff may have printed the paper themselves in the meantime. That has deleted the entry, so this returns
-        // false, and the paper isn't printed again.
+        // Returns false if staff have printed the paper themselves in the meantime, which has deleted the entry.
         markStarted(entry, Date.now()),
       );
     } catch (error) {
-      // Only NOT_PRINTED means that nothing came out of the printer. After any other error, a retry could print a
-      // second ticket, and the dishes would be cooked twice.
+      // Don't retry if something may have been printed: a second kitchen ticket would have the dishes cooked twice.
       if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));
       markStarted(entry, null);
       throw error;

@@ -40,10 +40,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
 }
 
-/**
- * Throws if the AI attendant or another member of staff has already sold the cart of this WhatsApp chat. A screen may
- * still show the cart after that.
- */
+/** The AI attendant or a colleague may already have sold the cart that the screen still shows. */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);
   // A sale empties the cart. So if the cart has items, they haven't been sold yet.

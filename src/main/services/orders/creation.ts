@@ -38,10 +38,7 @@ interface Placing extends Pick<CreateOrderRequest, 'needsDecision'>, Pick<Finali
   print: (order: Order) => void;
 }
 
-/**
- * Stores a new order and its lines in one transaction. Orders from marketplaces are stored by `storeIncomingOrder`
- * instead. `print` only queues the order's papers, so a printer failure can't undo the order.
- */
+/** Stores a new order. Orders from marketplaces go through `storeIncomingOrder` instead. */
 export function placeOrder(
   fields: NewOrder,
   requestedLines: NewOrderLine[],
@@ -53,8 +50,7 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // A waiter's phone could send any `source`. Its orders always count as counter orders here, so that they are
-    // refused while the register is closed.
+    // Orders from a waiter's phone are refused while the register is closed, whatever `source` the phone sends.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
@@ -64,6 +60,7 @@ export function placeOrder(
     if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
     if (holdsStock(order.status)) moveStock(order.id, 'decrement');
     tellOfNewOrder(order);
+    // This only queues the order's papers, so a printer failure can't undo the order.
     print(order);
     return { success: true, orderId: order.id };
   });
@@ -77,10 +74,6 @@ function refuseMissingTable({ orderType, tableNumber }: OrderFields): void {
 
 type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'confirmedAt' | 'readyAt'>;
 
-/**
- * The status that a new order starts with. It is `ready` if no dish needs preparation, and `confirmed` if the settings
- * confirm new orders automatically. Otherwise the status from the request stays.
- */
 function firstStatus(
   { status = 'new', confirmedAt }: OrderFields,
   lines: NewOrderLine[],
@@ -115,10 +108,7 @@ function findCashSession(source: OrderSource): number | undefined {
   }
 }
 
-/**
- * Notifies staff and the screens of a new order. An order that is ready at once is also announced as ready. Each step
- * is an `afterCommit` of its own, so that the others still run if one fails.
- */
+/** Each step is an `afterCommit` of its own, so that the others still run if one fails. */
 function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;
   afterCommit(() => notificationsService.notifyNewOrder(getOrder(orderId)!));

@@ -20,17 +20,11 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
   cancelled: 'Infelizmente seu pedido foi cancelado. Se tiver dúvidas, pode nos chamar aqui.',
 };
 
-/**
- * True if the customer gets a WhatsApp message when the order's status changes. Only customers who have ordered through
- * WhatsApp or the web menu get one, and only until 12 hours after the order was due.
- */
+/** True if the customer gets a WhatsApp message when the order's status changes. */
 export const getsStatusMessages = (order: Order): boolean =>
   (order.source === 'whatsapp' || order.source === 'cardapio') && order.customerId !== null && !wasDueLongAgo(order);
 
-/**
- * Tells the customer of the order's status. Rejects if the message can't be sent now. Does nothing if the customer has
- * no phone number or no conversation.
- */
+/** Rejects if the message can't be sent now, so that the outbox retries it. */
 export async function sendStatusMessage(order: Order, status: OrderStatus): Promise<void> {
   const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
   const conversationId = conversationOf(order);
@@ -54,8 +48,7 @@ async function send(order: Order, phone: string, conversationId: number, status:
   if (!content) return;
   const sendText = outletOf('whatsapp')?.sendText;
   if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
-  // The last argument identifies the text, so that the customer doesn't get it twice after a retry. It contains the
-  // date, because a new database uses the same order ids again.
+  // The last argument identifies the text in a retry. The date is needed because a new database reuses order ids.
   await sendText(phone, content, `${order.id} ${order.createdAt} ${status}`);
   const sentAt = new Date().toISOString();
   const message = db
@@ -70,10 +63,7 @@ async function send(order: Order, phone: string, conversationId: number, status:
   announce('message:received', message);
 }
 
-/**
- * The id of the WhatsApp conversation in which the customer is told of an order. It is the one in which they ordered.
- * For an order from the web menu, it is their latest one. Undefined if the customer has no conversation.
- */
+/** An order from the web menu has no conversation, so the customer's latest one is used. */
 export function conversationOf({ conversationId, customerId }: Order): number | undefined {
   if (conversationId || !customerId) return conversationId ?? undefined;
   return db

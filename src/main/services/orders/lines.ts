@@ -22,8 +22,7 @@ export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: Menu
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
 /**
- * Gives each product the price from our menu, whatever price a waiter's phone has sent. Options and extras keep the
- * price that was sent: they come without an id, so they can't be found on the menu.
+ * Replaces the prices that a waiter's phone has sent. Options and extras keep theirs, because they come without an id.
  */
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));

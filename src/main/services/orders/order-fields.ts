@@ -15,16 +15,10 @@ export interface Sender {
   waiterId?: number | null;
 }
 
-/**
- * The id of the signed-in team member, or null. Users who sign in by e-mail are in another table, so their ids aren't
- * ids of team members.
- */
+/** Users who sign in by e-mail are in another table, so their ids aren't ids of team members. */
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
-/**
- * Fields that are ignored if another device on the restaurant's network sends the order. With them, a waiter's phone
- * could book a sale on another day or in another cash session.
- */
+/** With these fields, a waiter's phone could book a sale on another day or in another cash session. */
 const NOT_SET_BY_NETWORK = {
   cashSessionId: undefined,
   createdAt: undefined,
@@ -35,10 +29,7 @@ const NOT_SET_BY_NETWORK = {
   deliveredAt: undefined,
 } as const;
 
-/**
- * Validates the fields of an order, and throws if one is invalid. If another device on the restaurant's network has
- * sent the order, ZarnFood itself sets the order's source, waiter and times.
- */
+/** Validates an order's fields. A device on the network can't choose the order's source, waiter and times. */
 export function readOrderFields(given: OrderFields, { isOnNetwork = false, waiterId }: Sender = {}): OrderFields {
   const fields = readInput(orderFields, given);
   if (!isOnNetwork) return { ...fields, waiterId: fields.waiterId ?? waiterId };

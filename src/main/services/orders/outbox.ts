@@ -13,20 +13,11 @@ import type { OutletName } from '../outlets';
 
 export type OutboxEntry = typeof outbox.$inferSelect;
 
-/**
- * How to process one kind of outbox entry. The outbox holds what still has to be done after an order changed, such as
- * printing its ticket or sending its status to iFood. An entry stays in the database until it is done, so it survives a
- * restart and an outage.
- */
+/** How to do one kind of work for orders, such as printing tickets. Entries stay in the database until done. */
 export interface OutboxHandler {
-  /**
-   * The name of the queue that the entry belongs to. If an entry fails, the later ones in the same queue wait for it.
-   */
+  /** If an entry fails, the later ones in the same queue wait for it. */
   queueOf: (entry: OutboxEntry) => string;
-  /**
-   * The service that is called for this order, such as iFood or WhatsApp. After an outage of this service, the entry is
-   * retried at once.
-   */
+  /** The service that the entry needs, such as iFood. After an outage of this service, the entry is retried at once. */
   outletFor?: (order: Order) => OutletName;
   /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */
   isStillWanted: (entry: OutboxEntry, order: Order) => boolean;
@@ -39,10 +30,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/**
- * When staff close the program, it may still run for 5 seconds. Entries are started only in the first 3 of them,
- * because a later one might be cut off.
- */
+/** A closing program ends after 5 seconds. Entries that start later than this might be cut off. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -55,10 +43,7 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 }
 
 /**
- * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
- *
- * `mayHaveBeenSent` is true if the marketplace may already have this status. If it then refuses the status, that
- * doesn't count as a failure.
+ * Call this in the transaction that changes the order. `mayHaveBeenSent`: the marketplace may already know this status.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
@@ -74,10 +59,7 @@ export function addToOutbox(
   afterCommit(processSoon);
 }
 
-/**
- * Stores when the printing or sending of an entry began, so that a paper isn't printed twice after a crash. Null resets
- * this. Returns false if the entry no longer exists.
- */
+/** After a crash, `startedAt` shows that a paper may already be printed. Returns false if the entry was deleted. */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
@@ -108,10 +90,7 @@ function processSoon(): void {
   });
 }
 
-/**
- * Starts the first entry of every queue, unless its next attempt is due later. When an entry is done, this is called
- * again for the next one.
- */
+/** Starts the first entry of each queue, if that entry is due. */
 function processDueEntries(): void {
   // Start nothing while the program is closing, or after its database was closed to restore a backup.
   if (isClosing || !sqlite.open) return;
@@ -164,10 +143,7 @@ function retryNow({ id }: OutboxEntry): void {
   processSoon();
 }
 
-/**
- * Called when the program closes. Waits for the entries that are being processed. After 3 seconds, no more entries are
- * started, because the program might end in the middle of one.
- */
+/** Lets the entries that are being processed finish before the program ends. */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);
   while (running.size > 0) await Promise.all(running.values());

@@ -13,10 +13,7 @@ import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
 
-/**
- * Throws if a bill's `total` isn't the one that staff saw on the screen (`shown`). The error names `due`, the amount
- * that they must collect now.
- */
+/** Throws if the bill has changed since staff saw its total (`shown`). `due` is what they must collect now. */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
   throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
@@ -34,8 +31,7 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // The discount can't be larger than the amount that the customer still has to pay. To calculate that amount, what
-    // was paid online is subtracted like a discount.
+    // The customer has already paid `paidOnline`. A discount can only reduce the rest.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);
@@ -45,8 +41,7 @@ export function payOrder(request: PayOrderRequest): void {
         total,
         paymentStatus: 'paid',
         paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
-        // The money goes into the register that is open now, even if the order was made in an earlier session. Null if
-        // the restaurant has switched off cash control.
+        // The register that is open now gets the money, even if the order was made in an earlier session.
         cashSessionId: cashierService.ensureOpenSession('counter')?.id ?? null,
         updatedAt: toSqlUtc(new Date()),
       })

@@ -118,10 +118,7 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
   }));
 }
 
-/**
- * The number and the total of today's orders. If guests pay only a part of a table's bill, the payment is stored as
- * another order (`isBillPayment`). It is part of the total, but isn't counted as an order.
- */
+/** A guest's part payment of a table's bill is stored as an order (`isBillPayment`), but isn't counted as one. */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>
     toSqlUtc(new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset));

@@ -87,10 +87,7 @@ const prepare = () => ({
 
 let prepared: ReturnType<typeof prepare> | undefined;
 
-/**
- * Prepared statements for the queries that every sale needs. They are prepared when they are first used, because the
- * tables don't exist before the migrations have run.
- */
+/** The statements are prepared on first use, because the tables don't exist before the migrations. */
 export const statements = () => (prepared ??= prepare());
 
 /** Inserts an order. Missing fields get the default of their column. */

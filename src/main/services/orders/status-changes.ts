@@ -79,10 +79,7 @@ export const addToSpending = (customerId: number, amount: number) =>
     .where(eq(customers.id, customerId))
     .run();
 
-/**
- * Tells the screens about the new status after the commit. Receipts, kitchen tickets and the messages to the
- * marketplace and the customer are queued in the same transaction, and sent later.
- */
+/** Call this in the transaction that changes the status, because this also queues papers and messages. */
 function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
   const { cancelledBy = 'restaurant', skipExternalSync = false } = options;
   const { id: orderId, waiterId, tableNumber, orderType } = order;

@@ -15,10 +15,7 @@ const LONGEST_WAIT_MS = 10 * 60_000;
 /** After this many failures, staff are asked to change the status on the marketplace's own page. */
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
-/**
- * Queues the messages about an order's new status: one for the marketplace or web menu that the order came from, and
- * one for the customer.
- */
+/** Queues one message for the marketplace or web menu that the order came from, and one for the customer. */
 export function queueStatusMessages(
   order: Order,
   status: OrderStatus,
@@ -30,10 +27,7 @@ export function queueStatusMessages(
   addToOutbox({ id: order.id, status }, kinds);
 }
 
-/**
- * Removes queued statuses that the marketplace already knows. `reached` is the status that it has reported itself, so
- * it knows this status and all earlier ones.
- */
+/** A marketplace that reports the status `reached` itself already knows this status and all earlier ones. */
 export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
   removeFromOutbox(
     orderId,

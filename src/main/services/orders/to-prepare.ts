@@ -7,10 +7,7 @@ import { and, eq, inArray, or, sql } from 'drizzle-orm';
 
 import { createdAt } from './created-at';
 
-/**
- * Matches orders that guests paid for with their table's bill before the kitchen had prepared them, such as a last
- * coffee. The payment has set them to `delivered`, but the kitchen must still prepare them.
- */
+/** Paying a table's bill sets its orders to `delivered`, even if the kitchen must still prepare a last coffee. */
 const isPaidAhead = and(
   eq(orders.isPaidAhead, true),
   eq(orders.status, 'delivered'),
@@ -27,10 +24,7 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/**
- * Notes that the kitchen has prepared an order that the guests had already paid for. For an order that wasn't paid
- * ahead, it changes nothing and returns false.
- */
+/** Notes that an order paid ahead is now prepared. Returns false for all other orders. */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

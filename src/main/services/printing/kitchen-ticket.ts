@@ -19,10 +19,7 @@ export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   separator('-', columns),
 ];
 
-/**
- * The line with the time of a scheduled order. The kitchen needs it, because the ticket may print a day before the food
- * should be cooked.
- */
+/** The ticket of a scheduled order may print a day before the food should be cooked. */
 const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
   orderTiming === 'SCHEDULED' && deliveryDateTime
     ? [{ text: `AGENDADO: ${printedShortTime(deliveryDateTime)}`, tall: true }]

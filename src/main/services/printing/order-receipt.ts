@@ -48,10 +48,7 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-/**
- * Lists the items of an order that is completely paid. Receipts usually list only unpaid items, so this one would be
- * empty.
- */
+/** Receipts list only unpaid items. A paid order's items are treated as unpaid, or its receipt would be empty. */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,
@@ -150,10 +147,7 @@ function customer(order: OrderDetails): Line[] {
   return lines;
 }
 
-/**
- * The address lines. Most orders have the address as JSON, whose field names depend on the marketplace. Orders from the
- * web menu have it as plain text.
- */
+/** The address is JSON, whose field names depend on the marketplace, or plain text from the web menu. */
 function address(snapshot: string): Line[] {
   const stored = parseJson(snapshot);
   if (!isRecord(stored)) return stored === null ? [] : [plain(stripAccents(stored ?? snapshot))];

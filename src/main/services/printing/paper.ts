@@ -24,10 +24,7 @@ const FRACTIONS: Record<string, string> = { '¼': '1/4', '½': '1/2', '¾': '3/4
 
 export const separator = (character: string, columns: number): Line => plain(character.repeat(columns));
 
-/**
- * Converts a text to plain ASCII, which every thermal printer can print: "Pão" becomes "Pao", "12–14" becomes "12-14",
- * and "½" becomes "1/2". Characters without a plain substitute are removed, such as emoji.
- */
+/** Converts a text to ASCII, which every thermal printer can print: "Pão" becomes "Pao". Emoji are removed. */
 export const stripAccents = (text: unknown): string =>
   String(text ?? '')
     .replaceAll(/\p{Dash_Punctuation}/gu, '-')
@@ -94,10 +91,7 @@ export function wrapText(text: string, room: number): string[] {
   return shortened(current || lines.length === 0 ? [...lines, current] : lines);
 }
 
-/**
- * Wraps all lines to the paper's width. If the document is too long, lines in its middle are left out, so that the
- * total at its end still prints.
- */
+/** If a document is too long, its middle is left out, so that the total still prints. */
 export function fitPaper(document: Line[], columns: number): Line[] {
   const lines = document.flatMap((line) => fitLine(line, columns));
   return lines.length <= MOST_LINES

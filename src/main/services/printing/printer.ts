@@ -21,7 +21,7 @@ export interface PrinterAddress {
 /** Opens a connection to a printer. Rejects if the printer can't be found. */
 export type OpenLink = (address: PrinterAddress) => Promise<PrinterLink>;
 
-/** The code of an error that occurred before anything was printed. The paper can then safely be printed again. */
+/** The code of an error that occurred before anything was printed. A retry can't print the document twice. */
 export const NOT_PRINTED = 'not_printed';
 
 /** Called right before a job prints, when the printer is connected. If it returns false, the job is skipped. */
@@ -36,10 +36,7 @@ interface PrinterOptions {
   pauseMs: number;
 }
 
-/**
- * One printer and its queue. Jobs print one after another. A failed job isn't retried: the code that has added the job
- * decides whether to print it again. The next job still runs, and connects to the printer again if necessary.
- */
+/** One printer and its queue. A failed job isn't retried here: the caller decides whether to print it again. */
 export class Printer {
   private readonly options: PrinterOptions;
   private address: PrinterAddress | undefined;

@@ -79,10 +79,7 @@ export function selectionBill(
   return layOut(bill, restaurant, columns);
 }
 
-/**
- * Joins the unpaid items of several orders into one list. If the same beer was ordered twice, both are on one line. Two
- * pizzas with different extras are on separate lines.
- */
+/** Joins equal items of several orders to one line. Two pizzas with different extras stay on separate lines. */
 function mergeRemaining(orders: BillOrder[]): PricedItem[] {
   const merged = new Map<string, PricedItem>();
   for (const item of orders.flatMap((order) => order.items)) {

@@ -18,12 +18,7 @@ import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
-/**
- * Matches 99Food's dishes with ours if this is queued, for example after a store was paired.
- *
- * Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. `isReplacing`
- * skips this check, because staff have already chosen our menu.
- */
+/** Throws if staff must first choose one of the menus. With `isReplacing`, they have already chosen ours. */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
@@ -45,10 +40,7 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-/**
- * If an upload of our menu would delete dishes or options at 99Food that staff may want to keep, this function asks
- * staff which menu to keep, and throws. Before that, it queues taking sold-out dishes off sale at 99Food.
- */
+/** Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
@@ -58,8 +50,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   // 99Food.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
-    // Take dishes off sale at 99Food if they are sold out in ZarnFood. After an old backup was restored, this is
-    // skipped, because ZarnFood's data is outdated.
+    // After an old backup was restored, ZarnFood may wrongly show dishes as sold out.
     const isOurMenuOlder = (queuedMatch.changed & MENU_MATCH.isOurMenuOlder) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });
@@ -80,10 +71,7 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
  */
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
-  /**
-   * Called for a dish or option that only 99Food has. True if an upload would delete it, although staff may want to
-   * keep it. `lastOfOurs` is the highest id that ZarnFood has given so far.
-   */
+  /** True if staff may want to keep a dish or option that an upload would delete at 99Food. */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     // If 99Food's menu wasn't uploaded from ZarnFood, staff must decide about everything that only 99Food has.
     if (!areNumbersOurs) return true;
@@ -93,8 +81,7 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // Example: ZarnFood's last dish has the number 20. If dish 17 is missing, staff have deleted it on purpose. Dish 25
-    // is missing only because an older backup was restored, so deleting it at 99Food would be a loss.
+    // Staff didn't delete dishes with a higher id than ZarnFood's last: they were lost by restoring an old backup.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -26,26 +26,21 @@ import { availability, optionId } from './payload';
 import { isProcessingMenu, repeatIfUndone } from './processing';
 
 /*
- * A switch is a queued change that puts something on sale or off sale. Customers must not order what is sold out, so
- * 99Food gets the new status alone, before anything else that has changed. It doesn't wait for photos, which take
- * minutes, nor for staff who still have to choose between 99Food's menu and ours.
+ * A switch is a queued change that puts a dish, option or category on sale or off sale. 99Food gets it before all other
+ * changes, so that customers can't order what is sold out.
  */
 
-/**
- * True if the queued change puts a dish, an option or a category on sale or off sale. This includes deleting a dish in
- * ZarnFood: the dish isn't deleted at 99Food, but taken off sale there.
- */
+/** Deleting a dish in ZarnFood counts as a switch: at 99Food, the dish is only taken off sale. */
 export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean =>
   action === 'delete'
     ? entityType === 'product'
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
 /**
- * Tells 99Food only whether a dish, option or category is on sale. Resolves to:
+ * Tells 99Food whether a dish, option or category is on sale. Resolves to:
  * - `done`: nothing else has to be sent now.
- * - `incomplete`: the caller must also send the whole dish, option or category.
- * - `stillSold`: 99Food has refused the new status, so customers can still order what is sold out. The caller must try
- *   again soon.
+ * - `incomplete`: the whole dish, option or category must be sent.
+ * - `stillSold`: customers can still order what is sold out.
  */
 export async function sendSwitch(
   change: QueuedChange,
@@ -74,8 +69,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // 99Food may still be processing an uploaded menu that will undo the new status. So the status stays in the queue,
-    // and is sent again with the rest of the change.
+    // If 99Food is still processing an uploaded menu, that menu will overwrite the new status. So the status stays
+    // queued.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -140,10 +135,7 @@ const readOption = (id: number) =>
     .where(eq(extraGroupItems.id, id))
     .get();
 
-/**
- * Called if a dish or category is off sale in ZarnFood, but its id at 99Food is unknown. Throws if 99Food still sells a
- * dish of this name, or dishes of this category. The error tells staff what to do.
- */
+/** Throws if 99Food still sells the dish or category: without its id there, ZarnFood can't take it off sale. */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,
   name: string,
@@ -157,13 +149,10 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/**
- * Tells 99Food which dishes, options and categories were put on sale or off sale. `tried` collects the queue entries
- * for which 99Food needs more than the new status, so that the next call skips them.
- */
+/** `tried` collects the changes for which the new status alone isn't enough, so that the next call skips them. */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // `tried` contains whole queue entries, not ids. So a dish that staff switch again isn't skipped.
+    // Switching a dish again changes its queue entry, so the new switch isn't skipped.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

@@ -20,9 +20,8 @@ import { isUploaded } from './processing';
 import { uploadMenu } from './upload';
 
 /*
- * These functions send a single dish, option group, option or category. 99Food shows such a change at once, but takes
- * minutes to process a whole menu. After each `await`, the functions read the dish (or option) from the database again,
- * because it may have changed or been deleted in the meantime.
+ * These functions send 99Food a single dish, option group, option or category. 99Food shows it at once, while a whole
+ * menu takes minutes.
  */
 
 export async function syncProduct(productId: number, menuCache = new NinefoodMenuCache()): Promise<void> {
@@ -31,11 +30,11 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const { product } = readOffer(productId) ?? {};
     const photo = product && (await photoFor(product, await menuCache.read()));
     const matchedMenu = await menuCache.read();
+    // Read the dish again, because it may have changed while its photo was sent.
     const offer = readOffer(productId);
     if (!offer) return;
     const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
-    // If 99Food's menu can't be read, sending the options may fail. The dish is then sent first, so that at least its
-    // new price arrives.
+    // Without 99Food's menu, sending the options may fail. So the dish with its new price goes first.
     if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
     // Usually, the dish is sent after its option groups, because it refers to them.
@@ -43,10 +42,7 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
   });
 }
 
-/**
- * Sends a dish's option groups and options. Options that are already the same at 99Food are skipped, because a dish may
- * have dozens of them.
- */
+/** Skips options that 99Food already has unchanged, because a dish may have dozens. */
 async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
     const item = buildOption(option, matchedMenu);
@@ -147,8 +143,7 @@ async function sendOrUpload(
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // Keep the text of `refusal`, because it tells staff what was wrong with the change. The code of the upload's error
-    // tells the queue when to retry.
+    // `refusal` tells staff what was wrong with the change. The upload error's code tells the queue when to retry.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }

@@ -38,20 +38,16 @@ export function markSyncPending(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
 
-/**
- * Uploads our whole menu. Its photos are sent first, which may take minutes. Only then are the dishes read from the
- * database, so that the upload contains the changes that were made in the meantime.
- */
 export async function uploadMenu({
   report = () => {},
-  // Normally, an upload keeps the dishes that only 99Food has. But if the previous upload was meant to delete them,
-  // 99Food still lists them until it has processed that upload. Then this upload must not add them again.
+  // Until 99Food has processed an upload that deletes dishes, it still lists them. This upload must not add them again.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await matchNinefoodMenuIfQueued({ isReplacing });
   menuCache.forget(); // the caller may have sent changes to 99Food since the menu was cached
+  // Sending the photos may take minutes. The dishes are read after that, to include changes made meanwhile.
   const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   menuCache.forget();
@@ -84,9 +80,7 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The uploaded menu contains all queued changes. Changes of single dishes are sent anyway, because 99Food shows
-    // them sooner. Only after a store's first upload, they are dropped: until 99Food has processed the menu, our ids
-    // may belong to other dishes there.
+    // 99Food shows single changes sooner, so they stay queued. After a first upload, it doesn't know our ids yet.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
@@ -95,10 +89,7 @@ export async function uploadMenu({
 
 const SWITCHES_EVERY_MS = 1000;
 
-/**
- * Uploads the photos of all dishes, and resolves to their URLs by the dishes' ids. If a dish is sold out meanwhile, it
- * is taken off sale at 99Food at once, not only after the last photo.
- */
+/** Uploads the photos of all dishes, and resolves to their URLs by dish id. */
 async function publishPhotos(
   report: Report,
   menuCache: NinefoodMenuCache,
@@ -115,6 +106,7 @@ async function publishPhotos(
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
+    // Dishes that are sold out during the upload are taken off sale at once.
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
     await sendSwitches(menuCache, triedSwitches);
     switchedAt = steadyNow();
