@@ -47,10 +47,7 @@ export class DigitalMenuSyncService {
     this.stopPolling = undefined;
   }
 
-  /**
-   * Queues an upload of the whole menu. Several calls lead to one upload. The queue is stored, so the upload also
-   * happens after an outage or a restart.
-   */
+  /** Queues an upload of the whole menu. The queue is stored, so a restart doesn't lose the upload. */
   triggerCatalogSync(): void {
     enqueueMenuFor('digital_menu');
   }

@@ -28,10 +28,7 @@ const withAnnouncement =
     afterCommit(() => announce('financial:updated', null));
   };
 
-/**
- * The restaurant's books: income and expenses, their categories, and the marketplaces' payouts. If an order's payout or
- * refund can't be booked, the error is only logged, so that it doesn't stop the processing of the order.
- */
+/** The restaurant's books: income and expenses, their categories, and the marketplaces' payouts. */
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
   readonly listCategories = listCategories;
@@ -43,10 +40,7 @@ export class FinancialService {
   readonly upsertRecord = withAnnouncement(upsertRecord);
   readonly deleteRecord = withAnnouncement(deleteRecord);
 
-  /**
-   * Saves the income statement as an HTML page and opens it in the browser, where staff can print it. If it can't be
-   * opened, `isOpen` is false, and the file is still there.
-   */
+  /** Opens the income statement in the browser, where staff can print it. */
   async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {
     const statement = readInput(statementExport, request);
     const filePath = join(await documentsFolder(), `DRE_${statement.startDate}_a_${statement.endDate}.html`);
@@ -81,10 +75,7 @@ export class FinancialService {
     });
   }
 
-  /**
-   * Books a refund that iFood has paid to a customer as an expense of the open cash session. A refund that iFood
-   * reports in two events is booked only once. `orderId` is iFood's id of the order.
-   */
+  /** Books a refund that iFood has paid to a customer. `orderId` is iFood's id of the order. */
   launchRefundAsCashout(
     orderId: string,
     amount: number,
@@ -95,6 +86,7 @@ export class FinancialService {
       const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
       if (!order) throw new Refusal('Pedido não encontrado');
       const booked = findRefund(order.id, amount, disputeId);
+      // iFood may report a refund in two events.
       if (booked) {
         if (disputeId) db.update(cashMovements).set({ disputeId }).where(eq(cashMovements.id, booked.id)).run();
         return;
@@ -120,10 +112,7 @@ export class FinancialService {
   }
 }
 
-/**
- * Finds a refund that is already booked for this order with the same amount. If the booked refund and the new one both
- * have a dispute's id, the two ids must be equal, too.
- */
+/** Finds the refund if it is already booked. Two disputes have separate refunds, even if the amounts are equal. */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db
     .select({ id: cashMovements.id })
@@ -140,6 +129,7 @@ const findRefund = (orderId: number, amount: number, disputeId: string | null) =
     .orderBy(desc(cashMovements.disputeId)) // nulls come last: prefer a refund that has a dispute's id
     .get();
 
+/** Only logs an error, so that it doesn't stop the processing of the order. */
 function attempt(failure: string, book: () => void): void {
   try {
     transaction(book);

@@ -27,8 +27,7 @@ import { deleteChats } from '../whatsapp/history';
 const marketplaceNumber = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
 /**
- * Deletes a customer and everything that identifies them: chats, files, addresses and notes. Their orders are kept for
- * the restaurant's bookkeeping, but without the customer's name. Call it in a transaction.
+ * Erases a customer's personal data, also from their orders, which stay for the bookkeeping. Call it in a transaction.
  */
 export function eraseCustomer(id: number): void {
   const chats = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.customerId, id)).all();

@@ -21,10 +21,7 @@ const viaCepReply = z.object({
 
 const brasilApiReply = z.object({ street: z.string().nullable(), neighborhood: text, city: text, state: text });
 
-/**
- * Finds the address of a postal code with two public web services. The second one is asked if the first one doesn't
- * know the code or doesn't respond.
- */
+/** Asks a second web service if the first one doesn't know the postal code or doesn't respond. */
 export class PostalCodes {
   private readonly fetch: typeof globalThis.fetch;
 
@@ -61,10 +58,7 @@ export class PostalCodes {
     return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
   }
 
-  /**
-   * Returns the response's JSON, even after an HTTP error: if BrasilAPI doesn't know a postal code, it responds with
-   * the status 404 and with JSON that contains no address.
-   */
+  /** The HTTP status isn't checked, because BrasilAPI's response for an unknown postal code is a 404 with JSON. */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return response.json();

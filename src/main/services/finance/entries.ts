@@ -27,10 +27,7 @@ interface Origin {
   list: (limit: number, offset: number) => PromiseLike<FinancialEntry[]>;
 }
 
-/**
- * The restaurant's books for a period: payables and receivables, then expenses from the register, then sales. If the
- * request has no date, only payables and receivables are returned.
- */
+/** The restaurant's books for a period. Without a date in the request, only payables and receivables are returned. */
 export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
   const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);
   const period = {
@@ -38,8 +35,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
   const hasPeriod = startDate || endDate;
-  // Sales and expenses from the register are always paid. So they aren't listed if the request asks for another status,
-  // but the sums still include them.
+  // Sales and expenses from the register are always paid, so a request for another status doesn't list them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
     storedRecords(
@@ -186,8 +182,7 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
 }
 
 /**
- * Customers' online payments for which ZarnFood has recorded no expected payout, as a sum for each marketplace. It
- * records payouts only while the setting "Contas a Receber Automático" is on.
+ * Online payments without a payout in the books, by marketplace. Staff may have switched off the booking of payouts.
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader

@@ -28,10 +28,7 @@ const WEDNESDAY = 3;
 /** Matches payouts that can still be changed, because the restaurant hasn't received the money yet. */
 const isOpen = ne(financialRecords.status, 'paid');
 
-/**
- * Adds a delivered order to the marketplace's payout for its due date, and creates that payout if necessary. Returns
- * the payout's id, or undefined if a payout already includes the order.
- */
+/** Returns the id of the payout to which the order was added, or undefined if the order was already booked. */
 export function bookPayout(
   order: Pick<Order, 'id' | 'createdAt' | 'total'>,
   config: PayoutConfig,
@@ -98,10 +95,7 @@ const isBooked = (orderId: number): boolean =>
     .where(eq(financialRecordItems.orderId, orderId))
     .get() !== undefined;
 
-/**
- * The day on which the marketplace pays for an order: a Wednesday, or any day if the restaurant pays a fee to get the
- * money earlier.
- */
+/** The marketplace pays on Wednesdays. Earlier payouts, for which the restaurant pays a fee, may come on any day. */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
   const wait = payoutPlan === '1_week' ? 7 : 28;
   const due = startOfDay(dayOf(ordered), anticipationEnabled ? anticipationDays : wait);

@@ -13,10 +13,7 @@ export const periodOf = (firstDay: string, lastDay = firstDay): Period => ({
   end: startOfDay(lastDay, 1),
 });
 
-/**
- * Converts a column to one date format, because times are stored in two formats that can't be compared as text. The
- * indexes contain exactly this expression, so queries with it are fast.
- */
+/** Times are stored in two formats. The indexes contain exactly this expression, so any other would be slow. */
 const inOneForm = (time: SQLWrapper): SQL<string> => sql<string>`datetime(${time})`;
 
 /** Matches rows whose time is in the period. Without a start or an end, the period is unlimited on that side. */
@@ -26,16 +23,10 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
     end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
   );
 
-/**
- * True if the period's last day is December 31, 9999, the last one that the date picker offers. `end` is the moment
- * after that day, in the year 10000. Such a date can't be compared as text, so the query then has no end.
- */
+/** True if the period ends in the year 10000. Such a date can't be compared with others as text. */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
-/**
- * An SQL expression that converts a stored UTC time to the restaurant's local time, as in "2026-12-25 21:30:00". It
- * contains every change to or from summer time within the period.
- */
+/** Converts a stored UTC time to the restaurant's local time, even if summer time begins or ends within the period. */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {
   const changes = clockChanges(start.getTime(), end.getTime());
   const shift = (instant: number) => sql`${`${-new Date(instant).getTimezoneOffset()} minutes`}`;
@@ -52,8 +43,7 @@ const MONTH = 30 * 24 * 60 * MINUTE;
 /** The times at which summer time began or ended, found by binary search to the minute. */
 function clockChanges(from: number, to: number): number[] {
   const isSame = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
-  // Summer time lasts longer than a month. So if a shorter period begins and ends with the same time difference to UTC,
-  // the clocks didn't change within it.
+  // Summer time lasts longer than a month, so it can't begin and end within a shorter period.
   if (isSame && to - from < MONTH) return [];
   if (to - from <= MINUTE) return [to];
   const middle = Math.floor((from + to) / 2 / MINUTE) * MINUTE;

@@ -16,13 +16,9 @@ import {
   sql,
 } from 'drizzle-orm';
 
-// This file defines which orders count as sold and which as paid. The register, the reports, the income statement and
-// the exports all use it. A sale counts on the local day on which it was created.
+// Defines which orders count as sold and which as paid, for the register, the reports and the exports.
 
-/**
- * Matches all rows of `orders` except payments for part of a table's bill. Counts of orders and dishes leave these
- * payments out, but sums of money include them.
- */
+/** A guest's payment for part of a table's bill is a row of `orders`, but doesn't count as an order. */
 export const isOrder = eq(orders.isBillPayment, false);
 
 export const isCancelled = eq(orders.status, 'cancelled');
@@ -38,21 +34,15 @@ export const isReceived = and(
   ne(orders.paymentMethod, 'pending'),
 )!;
 
-/**
- * Leaves out orders that guests at a table have paid in parts. Their total is 0, because each of these payments is
- * stored as another row of `orders`, which holds the money.
- */
+/** Leaves out orders that were paid in parts. Their money is in other rows, one for each payment. */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
 );
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/**
- * The order's total without `paidOnline`, which is only set if the customer paid one part online and the rest on
- * delivery. The result is never negative, although a refund may lower `total` below `paidOnline`.
- */
-export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
+/** The total without the part paid online. For an order that was paid fully online, `paidOnline` is 0. */
+export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
@@ -69,16 +59,10 @@ export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> 
 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
-/**
- * Counts payments, not orders. If guests pay orders 7, 8 and 9 together, orders 8 and 9 get the `paymentId` 7, and only
- * order 7 is counted.
- */
+/** Counts payments, not orders: if several orders are paid together, only the first one has no `paymentId`. */
 export const paymentCount = countOf(isNull(orders.paymentId));
 
-/**
- * The sold quantity of an item, without the cancelled part. If the whole order was cancelled, only the part that guests
- * had already paid for counts.
- */
+/** Of a cancelled order, only the quantity that guests had already paid for counts as sold. */
 const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
 export const isSoldLine = gt(keptQuantity, 0);
 export const soldQuantity: SQL<number> = sql<number>`total(${keptQuantity})`.mapWith(roundPart);

@@ -13,10 +13,7 @@ export interface EntrySum {
   netOrGross: number;
 }
 
-/**
- * The income statement, with one line for each category. The category's type decides whether the line is revenue or an
- * expense.
- */
+/** Entries count as revenue or expenses by their category's type, or by their own type if they have no category. */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({
     id,

@@ -41,7 +41,7 @@ export const ifood = new Integration({
   provider: 'ifood',
   renew,
   onChange: () => announce('ifood:statusChanged', getStatus()),
-  onRenewed: () => void copySession(),
+  onRenewed: () => void copySession(), // the older tokens at the central server no longer work
   onRefused: (reason) => loggerService.warn('IFood', `Refresh token inválido. Desconectando integração. (${reason})`),
 });
 
@@ -86,8 +86,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // Each refresh token works only once. A token from a restored backup may be used up, so the latest one is read from
-  // the central server's copy.
+  // Each refresh token works only once. The central server may have a newer one than a restored backup.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);
@@ -102,10 +101,7 @@ export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 
-/**
- * Copies the store's tokens and settings to the central server, from which a new installation restores them. Called
- * after each renewal of the tokens, because the older ones in the copy no longer work then.
- */
+/** Copies the store's tokens and settings to the central server, from which a new installation restores them. */
 export async function copySession(): Promise<void> {
   const record = getIntegration();
   if (!record?.accessToken || !record.merchantId) return;

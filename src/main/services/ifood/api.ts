@@ -28,10 +28,7 @@ export async function fetchIfood(tag: string, url: string, request: LoggedReques
   return response;
 }
 
-/**
- * Retries after a network error, an error 500 or above, or a 429 (too many requests). Any other response is iFood's
- * decision, and is returned at once.
- */
+/** Retries after network errors, server errors, and a 429 (too many requests). */
 export async function fetchWithRetry(
   tag: string,
   url: string,
@@ -77,10 +74,7 @@ export interface IFoodAnswer {
   text: string;
 }
 
-/**
- * True if iFood has refused the request itself, so that a retry is useless. False for an expired token (401), too many
- * requests (429) and iFood's own errors (500 and above).
- */
+/** True if a retry is useless, because iFood has refused the request itself. A 401 only means an expired token. */
 export const isRejected = ({ status }: IFoodAnswer): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 429;
 

@@ -27,8 +27,7 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      // An order's tickets are printed when it is confirmed. Orders that are confirmed at iFood were printed before the
-      // restore, so they aren't confirmed again here.
+      // This order was confirmed before the restore. Confirming it again would print its tickets twice.
       if (!status || status === 'confirmed') return;
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);

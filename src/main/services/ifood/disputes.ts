@@ -199,8 +199,7 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `Pedido #${id8}: O iFood enviou sua proposta ao cliente.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED') {
-    // iFood uses this event for two things. With a proposal (`alternative`), iFood has sent the restaurant's proposal
-    // to the customer. Without one, the customer has replied to the proposal.
+    // Without `alternative`, this event means that the customer has replied to the restaurant's proposal.
     ask('⚖️ Cliente Respondeu à Proposta', `Pedido #${id8}: O cliente respondeu à sua proposta de negociação.`);
   }
 }
@@ -213,10 +212,7 @@ function acceptedText(alternative: JsonRecord): string {
 /** The ids of the disputes to which an answer is being sent. */
 const answering = new Set<string>();
 
-/**
- * Sends the restaurant's answer to a dispute. Refuses a second answer while the first one is being sent, because staff
- * may have the dispute open in two windows.
- */
+/** Staff may have the dispute open in two windows, so a second answer at the same time is refused. */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
   const { disputeId } = answer;
   if (answering.has(disputeId))

@@ -160,10 +160,7 @@ function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]):
   });
 }
 
-/**
- * Handles iFood's refusal to cancel an order. iFood accepts every cancellation at first and checks it later, so the
- * order may already be cancelled in ZarnFood. In this case, the order gets back the status that it has at iFood.
- */
+/** iFood accepts every cancellation at first and may refuse it later. The order then gets back its status at iFood. */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
   const order = findByExternalId(orderId);
@@ -188,8 +185,7 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these two reasons, iFood opens a dispute, and staff are notified of the dispute instead. But if the order was
-  // already cancelled in ZarnFood and is now active again (`restored`), staff must tell the kitchen to prepare it.
+  // iFood opens a dispute for these two reasons, and staff are notified of that dispute instead.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
@@ -202,10 +198,7 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/**
- * Stores the code that is needed to hand over the order, and shows it to staff. If only the customer has the code,
- * staff are told to ask the customer for it.
- */
+/** Stores the code that is needed to hand over the order. Some codes are known only to the customer. */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

@@ -59,17 +59,14 @@ export class IFoodService {
   readonly respondDispute = respondDispute;
   readonly fetchEvidence = fetchEvidence;
 
-  /**
-   * Called when the program starts. Starts fetching the store's orders. If no store is paired on this computer, looks
-   * for a copy of the pairing at the central server.
-   */
+  /** Called when the program starts. */
   async autoStart(): Promise<void> {
     migrateExternalCodes();
     ifood.dropForeignTokens();
     watchForTakeOver();
     try {
       if (ifood.isActive()) startServing();
-      else await lookForStore();
+      else await lookForStore(); // the central server may have a copy of the connection to the store
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
     }

@@ -42,8 +42,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Without a paired store, the request below fails. It is treated like an outage of iFood, so that the request is
-  // retried as soon as the store is paired again and iFood can be reached.
+  // No store at iFood is connected. This counts as an outage, so that the request is retried later.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
   // deliveries.
@@ -73,18 +72,15 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
   return reached;
 }
 
-/**
- * True if the order already has the wanted status or a later one at iFood, or is cancelled there. Staff may have
- * changed the status on iFood's own page.
- */
+/** Staff may have changed the order's status on iFood's own page, even to a later one. */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
 /**
- * Reads the order's status at iFood. Returns undefined if iFood doesn't send the order, and `otherwise` if we don't
- * know iFood's word for the status.
+ * Returns `otherwise` if iFood sends a status that ZarnFood doesn't know, and undefined if iFood doesn't send the
+ * order.
  */
 export async function readStatus(
   externalOrderId: string,
@@ -129,10 +125,7 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
   followCancellation(externalOrderId, 'restaurant');
 }
 
-/**
- * Accepts or denies a customer's request to cancel an order. If iFood has opened a dispute about it, the answer is sent
- * to that dispute.
- */
+/** Accepts or denies a customer's request to cancel an order, for which iFood may have opened a dispute. */
 export async function respondToCancellationRequest(request: {
   externalOrderId: string;
   action: 'accept' | 'deny';

@@ -116,20 +116,14 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-/**
- * Reads an option that the customer has chosen. The stored price is the price of one piece: `unitPrice`, or `price` if
- * iFood sends no `unitPrice`.
- */
+/** The stored price is the price of one piece. iFood doesn't always send `unitPrice`. */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
   price: unitPrice ?? price,
   quantity,
 });
 
-/**
- * Puts iFood's short order number, which customers and couriers use, before the notes: "[IFOOD #1234] Sem cebola". The
- * screens read the number from the notes with `ifoodNumber`.
- */
+/** Puts iFood's order number before the notes, where `ifoodNumber` finds it: "[IFOOD #1234] Sem cebola". */
 function notesOf({ displayId, notes }: IFoodOrder): string | null {
   return displayId ? `[IFOOD #${displayId}] ${notes ?? ''}`.trim() : (notes ?? null);
 }
@@ -143,10 +137,7 @@ const METHODS = new Map<string | null | undefined, string>([
   ['VOUCHER', 'voucher'],
 ]);
 
-/**
- * Joins the payment methods in one text, such as "dinheiro + débito visa". If iFood sends no payment method, the text
- * is "ifood_online", and the whole total counts as paid online.
- */
+/** Joins the methods, as in "dinheiro + débito visa". An order without a payment method counts as paid online. */
 function paymentText(methods: PaymentMethod[]): string {
   return methods.map(methodText).join(' + ') || 'ifood_online';
 }

@@ -41,16 +41,8 @@ const FIELDS = {
 };
 type Field = keyof typeof FIELDS;
 
-/**
- * Sends the prices of several dishes to iFood in one request. Dishes that iFood can't identify by their code are left
- * out. The sync queue sends their prices later.
- */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
-/**
- * Tells iFood in one request which of the dishes are on sale. Dishes that iFood can't identify by their code are left
- * out. The sync queue sends their status later.
- */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
 async function update(field: Field, dishes: Product[]): Promise<Outcome> {
@@ -59,6 +51,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let sent: Product[] = [];
   try {
     if (dishes.some(IFOOD.tieOf)) codes = await readSureCodes();
+    // iFood identifies a batch's dishes by their codes. The sync queue sends the other dishes later.
     sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
@@ -73,9 +66,9 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // The sync queue sends these dishes again, because the batch may fail. That isn't urgent, so they move to the end
-    // of the queue. But after a price batch, dishes that are off sale keep their place: iFood may be selling them.
+    // A price batch takes no dish off sale at iFood, so dishes that are off sale can't wait.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
+    // The sync queue sends each dish again, because the batch may fail.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),
@@ -93,10 +86,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-/**
- * Returns the codes of iFood's items, by item id. A code is left out if several items at iFood have it, or if it
- * belongs to another dish in ZarnFood.
- */
+/** Maps the ids of iFood's items to their codes, without codes that don't clearly identify one dish. */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {
@@ -112,18 +102,14 @@ async function readSureCodes(): Promise<Map<string, string>> {
   return new Map(items.filter(isSure).map(({ id, externalCode }) => [id, externalCode!]));
 }
 
-/**
- * Queues the batch's dishes whose price or status has changed again since the batch was sent. iFood may process the
- * batch after the newer change, and so overwrite it.
- */
+/** Queues dishes that have changed since the batch was sent, because iFood may apply the older batch last. */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // iFood finds the batch's dishes by their codes. If staff have given this dish's code to another dish since the
-    // batch was sent, iFood may have changed that other dish instead. So both are compared with what was sent.
+    // If staff have given this dish's code to another dish since, iFood may have changed that dish instead.
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }

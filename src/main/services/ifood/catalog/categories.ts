@@ -34,10 +34,7 @@ export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCac
   return id;
 }
 
-/**
- * Gives a category at iFood the name and status that it has in ZarnFood. A category that iFood doesn't list yet is left
- * out: it is created there together with its first dish.
- */
+/** Sends a category's name and status to iFood. */
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
@@ -54,7 +51,7 @@ export async function syncCategory(
       categoryId,
       menu.filter((each) => each !== listed),
     );
-  if (!listed) return;
+  if (!listed) return; // the category is created at iFood together with its first dish
   storeIfoodId(categoryId, listed.id);
   const news = {
     ...(changed & CHANGED.rest && { name }),
@@ -65,8 +62,7 @@ export async function syncCategory(
 }
 
 /**
- * Called after a category went on or off sale. Queues those of its dishes that iFood lists in other categories, because
- * iFood doesn't switch them together with this category.
+ * Switching a category at iFood doesn't affect dishes that iFood has in another category, so their status is queued.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -76,19 +72,13 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/**
- * True if the dish's item at iFood must have the status "on sale". An item keeps this status while its category is off
- * sale, because iFood then sells nothing from the category. But if iFood lists the item in another category than
- * ZarnFood does, the item itself must go off sale.
- */
+/** True if the dish's item must have the status "on sale" at iFood. */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
+  // If the category is off sale, iFood sells nothing from it. Only an item in another category must be switched.
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
-/**
- * If a category has no dishes in ZarnFood, removes its stored iFood id and returns true. The category must then not be
- * switched at iFood, where it may contain dishes that ZarnFood has in other categories.
- */
+/** A category that is empty in ZarnFood isn't switched at iFood, where it may contain dishes. */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
   storeIfoodId(id, null);
@@ -111,10 +101,7 @@ export async function switchCategory(category: Category): Promise<boolean> {
   return true;
 }
 
-/**
- * Finds our category in iFood's menu by its stored id. If iFood doesn't list this id, for example because another store
- * was paired, the category is found by its name.
- */
+/** Finds our category in iFood's menu by its stored id, or else by its name. */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
   // The ids of iFood's categories that already belong to one of ours. These categories aren't matched by name.
   const taken = new Set(

@@ -18,11 +18,7 @@ import { batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
 import { availability } from './client';
 
-/*
- * Changes of many dishes at once, such as all dishes of a category. They are stored in ZarnFood and then sent to iFood
- * as one batch. The sync queue later sends each dish by itself as well, because iFood may have refused some dishes of
- * the batch.
- */
+// Changes many dishes at once, such as a whole category, and sends them to iFood as one batch.
 
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {
   const { categoryId, active } = readInput(categoryStatus, input);

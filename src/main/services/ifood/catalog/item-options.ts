@@ -11,25 +11,17 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/**
- * Returns the photo to send for a dish or an option: its path at iFood, or an empty text for no photo. `stored` is the
- * photo in ZarnFood, and `listed` the item or option as iFood has it.
- */
+/** Returns the path at iFood of a dish's or option's photo, or an empty text for no photo. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/**
- * Returns the option groups to send with a dish. iFood deletes all options that aren't sent. So options that exist only
- * at iFood are sent back, too, if the setting `incomplete_dishes` lists them.
- */
+/** iFood deletes all options that aren't sent with a dish, so options that exist only at iFood are sent back. */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  // The options that exist only at iFood, by id. The value is the id of our option group that the option belongs to, or
-  // null if the whole group exists only at iFood.
+  // Maps each option's id to the id of our group, or to null if only iFood has the group.
   const onlyAtIfood =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // A group that staff have renamed in ZarnFood has its old name at iFood. We can recognise it only if it contains an
-    // option that exists only at iFood, because `onlyAtIfood` holds our group's id for such an option.
+    // A group that staff have renamed in ZarnFood is recognised by an option that exists only at iFood.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -43,13 +35,11 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Extras without a group are sent to iFood as one group, whose `ourId` is 0. Customers may choose all of them, so
-    // each extra that exists only at iFood raises the group's `max` by one.
+    // Group 0 holds the dish's extras. Customers may choose all of them, including those that exist only at iFood.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // True if ZarnFood created this group at iFood: the group has the id that ZarnFood computes from the name. The dish
-    // no longer has a group of this name in ZarnFood, so the group isn't sent back, and iFood deletes it.
+    // A group that ZarnFood created and no longer has isn't sent back, so that iFood deletes the group.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });
@@ -76,10 +66,7 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
   };
 }
 
-/**
- * The dish's groups and options in iFood's form. Their ids are computed from the dish's id and their names, so that
- * each request for the dish contains the same ids.
- */
+/** The dish's groups and options in iFood's form. Their ids are the same in each request. */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(
     ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {
@@ -109,10 +96,7 @@ const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: strin
     choice,
   }));
 
-/**
- * Returns a unique text for each row, from which the row's id is computed. For example, a combo's two groups "Bebida"
- * get the texts "bebida" and "bebida-2".
- */
+/** Adds a unique text to each row: two groups named "Bebida" get "bebida" and "bebida-2". */
 function withSeeds<Row extends { name: string }>(rows: Row[]): [Row, string][] {
   const counts = new Map<string, number>();
   return rows.map((row) => {

@@ -33,22 +33,17 @@ export function validateProductForIfood(product: Product): { valid: boolean; err
 
 export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
-/**
- * Builds the request that creates or replaces an item at iFood, together with its option groups. `images` maps our
- * photos to their paths at iFood. `changed` names the parts of the dish that changed in ZarnFood. All other parts are
- * sent back as they are in `listedItem`.
- */
+/** Builds the request for a whole item. Parts that haven't `changed` in ZarnFood are sent back as in `listedItem`. */
 export function buildIfoodPayload(
   offer: Offer,
   categoryId: string,
-  images: ReadonlyMap<string, string>,
+  images: ReadonlyMap<string, string>, // our photos' paths at iFood
   listedItem?: IFoodItem,
   changed: number = CHANGED.all,
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // If ZarnFood has no photo to send, iFood keeps the photo that it has, which staff may have uploaded on iFood's page.
-  // But a photo that came from ZarnFood is removed at iFood after staff have removed it in ZarnFood.
+  // Staff may have uploaded a photo on iFood's own page. Only photos that came from ZarnFood are removed.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
@@ -108,10 +103,7 @@ export function buildIfoodPayload(
 /** The photo's path under two field names, because it isn't certain which of them iFood reads. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
-/**
- * Returns the ids of the dish's item and product at iFood. Missing ids are created. If one of the two ids already
- * belongs to an option of the dish, both are replaced by new ones.
- */
+/** Returns the ids of the dish's item and product at iFood. They must differ from the ids of its options. */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);
   return idsOfOptions.has(itemId) || idsOfOptions.has(productId)

@@ -4,10 +4,7 @@ import { and, ne, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
-/**
- * Earlier versions stored only the id of a dish's item at iFood. Converts it to the format "itemId:code:productId",
- * with the dish's id in ZarnFood as the code. For dish 17, "ITEM-ID" becomes "ITEM-ID:17:", without a product id.
- */
+/** Earlier versions stored only the id of a dish's item at iFood. For dish 17, "ITEM-ID" becomes "ITEM-ID:17:". */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;
   try {

@@ -17,8 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // When ZarnFood uploads a dish without a description to iFood, it sends the dish's name as the description. So a
-  // description that equals the name is ignored here.
+  // For a dish without a description, ZarnFood has sent the dish's name as the description.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

@@ -2,10 +2,7 @@ import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
-/**
- * Caches iFood's menu, so that several changes need only one download. The menu is downloaded again to find an item
- * that ZarnFood has changed since the last download.
- */
+/** Caches iFood's menu, but downloads it again to find an item that ZarnFood has changed since the last download. */
 export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   /** The ids of items that we have changed since the menu was read. */
   private readonly changed = new Set<string>();

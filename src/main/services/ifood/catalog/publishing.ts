@@ -27,10 +27,7 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-/**
- * Sends a whole dish to iFood. The parts in `changed` (bits of `CHANGED`) are taken from ZarnFood. All other parts are
- * sent back as iFood has them, so that a discount or a photo that staff have set on iFood's own page stays.
- */
+/** Sends a whole dish to iFood. Parts that haven't `changed` stay as staff have set them on iFood's own page. */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
@@ -53,8 +50,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   try {
     await send(payload);
   } catch (error) {
-    // If iFood has refused the dish, the column `external_code` gets back its previous value, with the previous ids. If
-    // staff have typed a new code for the dish meanwhile, the column keeps the new code.
+    // If iFood has refused the dish, restores the previous ids, but keeps a code that staff have typed meanwhile.
     const before = offer.product.externalCode;
     const isTyped = typed() !== ownCode(tie);
     if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
@@ -63,8 +59,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
   if (item && !(changed & CHANGED.options)) return;
-  // Sending an item doesn't change the status of options that iFood already has, so each option is switched by its own
-  // request. We wait for these requests, so that none arrives after those of the dish's next upload.
+  // Sending an item doesn't change the status of options that iFood already has, so each option is switched separately.
   await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
     const answer = await patch('/options/status', { optionId, status });
     const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);
@@ -79,10 +74,7 @@ const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayl
 const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
-/**
- * Sends a dish to iFood as `publish` does. If that fails, for example because the dish's text is too long for iFood, at
- * least its new price and status are sent. The error is thrown afterwards.
- */
+/** Sends a dish to iFood. If that fails, at least the dish's new price and status are sent. */
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
@@ -92,8 +84,6 @@ export async function syncProduct(
   try {
     await publish(productId, changed, menuCache);
   } catch (error) {
-    // Try to send the price and the status alone. This is only possible if iFood can be reached and has an item for the
-    // dish.
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
     if (!itemId) throw error;
@@ -110,10 +100,7 @@ export async function syncProduct(
   }
 }
 
-/**
- * Sends iFood only those changes of a dish that the sync queue lists as unsent. If no item at iFood is known for the
- * dish, iFood's menu is first searched for the dish's name, so that the dish isn't listed twice.
- */
+/** Sends iFood only those changes of a dish that the sync queue lists as unsent. */
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
@@ -124,8 +111,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // To change a dish's position in iFood's menu, the whole dish must be sent. If iFood would refuse the dish, for
-  // example because its text is too long, the position stays.
+  // To change a dish's position, the whole dish must be sent, so the dish must be valid.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, the whole dish is sent.
@@ -154,8 +140,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // `CHANGED.switched` says that staff have switched one of the dish's options in ZarnFood, but not which one. So every
-  // option that is on sale in ZarnFood goes on sale at iFood, even if staff have paused it on iFood's own page.
+  // `CHANGED.switched` doesn't say which option staff have switched. So options that were paused at iFood may come
+  // back.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -164,14 +150,11 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  // An option that staff have put back on sale may be missing at iFood. To add it, the caller must send the whole dish.
+  // If an option is missing at iFood, the caller must send the whole dish to add the option.
   return !mayComeBack || pairs.every(({ option }) => option);
 }
 
-/**
- * If iFood's menu already has an item with the dish's name, stores the item's id with the dish. Otherwise, iFood would
- * list the dish twice. Throws if several dishes have this name, so that it is unclear which one the item belongs to.
- */
+/** Finds the dish's item in iFood's menu by name, so that iFood doesn't list the dish twice. */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -185,21 +168,17 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // The dish has no known item at iFood. If it is off sale, nothing needs to be sent, so return true. If it is on sale,
-  // return false: the caller then sends the whole dish.
+  // iFood has no item for this dish. Nothing needs to be sent until the dish is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // No change is left to send, so only check that iFood has the dish. `itemId` is stored before the dish is first sent,
-  // and that request may have failed.
+  // `itemId` was stored before the dish was first sent, and that request may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // A price of 0 isn't sent, because iFood would sell the dish for nothing. After `false`, the caller tries to send the
-  // whole dish. This fails with a message that tells staff to enter a price.
+  // iFood would sell the dish for nothing. Sending the whole dish instead fails and tells staff to enter a price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
-  // Nobody must buy the dish at a wrong price. So a dish that goes off sale is switched off before its price changes,
-  // and one that comes back gets its new price first.
+  // A dish that comes back on sale gets its new price first, so nobody pays the old price.
   const steps = isOnSale ? (['price', 'status'] as const) : (['status', 'price'] as const);
   for (const step of steps)
     if (changed & CHANGED[step] && !(await patch(`/items/${step}`, news[step])).ok) return false;
@@ -214,10 +193,7 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
   return isOnSaleIn(product, item?.categoryId);
 }
 
-/**
- * Sends a small change. Returns iFood's response if iFood has accepted or refused the change. Throws after any other
- * response, such as an error 500.
- */
+/** Throws if iFood has neither accepted nor refused the change, for example after an error 500. */
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
   if (answer.ok || isRejected(answer)) return answer;
@@ -251,10 +227,7 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
     imagePath ? { name, imagePath } : [],
   );
 
-/**
- * Uploads the dish's photos that iFood doesn't have yet. Returns the path at iFood for each of the dish's photos,
- * without those that can't be uploaded.
- */
+/** Uploads new photos. Returns the paths at iFood of all photos, except those that can't be uploaded. */
 async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 
-/** Computes an id in the form of a UUID from a text, so that an option has the same id each time that it is sent. */
+/** The same text always gives the same UUID, so an option keeps its id at iFood. */
 export function getDeterministicUUID(input: string): string {
   const hash = createHash('sha1').update(input).digest('hex');
   const variant = ((parseInt(hash.charAt(16), 16) & 3) | 8).toString(16);

@@ -10,10 +10,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 /** The dishes for which the id of an item at iFood is stored. Staff may have deleted the item on iFood's page since. */
 export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
 
-/**
- * Removes the ids of iFood's items from dishes, but keeps the dishes' own codes. When such a dish is sent to iFood
- * again, it becomes a new item.
- */
+/** Removes the stored ids of iFood's items, so that sending these dishes again creates new items. */
 export function untie(dishes: Product[]): void {
   for (const { id, externalCode } of dishes) {
     db.update(products)

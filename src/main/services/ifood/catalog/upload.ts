@@ -27,10 +27,7 @@ const UNANSWERED_IN_A_ROW = 3;
 /** A notice names at most this many refused dishes, because it has no room for more. */
 const NAMED_REFUSALS = 3;
 
-/**
- * Replaces iFood's menu with ours. Our dishes are sent first, and those that only iFood has are deleted last: even if
- * the upload fails halfway, the store has a menu.
- */
+/** Replaces iFood's menu with ours. Old dishes are deleted last, so that a failed upload leaves a menu. */
 export const syncLocalToIfood = (): Promise<UploadedMenu> =>
   exchangeMenu('ifood', upload, ({ refusedProducts }) => describe(refusedProducts));
 
@@ -92,10 +89,7 @@ async function removeOthers(before: IFoodCategory[]): Promise<void> {
   }
 }
 
-/**
- * Deletes a record at iFood, and returns true if it is gone. If not, the log names it, so that staff can delete it on
- * iFood's page.
- */
+/** If this fails, the log names the dish or category, which staff can then delete on iFood's page. */
 async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>): Promise<boolean> {
   await wait(PAUSE_MS);
   try {
