@@ -17,15 +17,15 @@ export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePat
 /** iFood deletes all options that aren't sent with a dish, so options that exist only at iFood are sent back. */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // Maps each option's id to the id of our group, or to null if only iFood has the group.
-  const onlyAtIfood =
+  const optionsToKeep =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
     // A group that staff have renamed in ZarnFood is recognised by an option that exists only at iFood.
-    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
+    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
-    const others = options.others.filter(({ id }) => id in onlyAtIfood);
+    const others = options.others.filter(({ id }) => id in optionsToKeep);
     const chosen = options.ours.map(([{ choice, ...option }, same]) => {
       const isPaused = same?.status === 'UNAVAILABLE' && !(changed & CHANGED.switched);
       return {
@@ -41,7 +41,7 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
   const others = groups.others.map((group) => {
     // A group that ZarnFood created and no longer has isn't sent back, so that iFood deletes the group.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
-    return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
+    return { ...group, options: group.options.filter(({ id }) => !wasOurs && optionsToKeep[id] === null) };
   });
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
