@@ -4,10 +4,7 @@ type Listener = <E extends EventName>(event: E, payload: Events[E]) => void;
 
 const listeners = new Set<Listener>();
 
-/**
- * Sends an event to every open window and to the services that subscribed with onAnnounce. Call it after the commit, so
- * that listeners read the new data. A listener's error is logged and doesn't reach the caller.
- */
+/** Call this after the commit, so that listeners read the new data. */
 export function announce<E extends EventName>(event: E, payload: Events[E]): void {
   for (const listener of listeners) {
     try {

@@ -2,8 +2,7 @@ import { join } from 'node:path';
 
 import { appFolder } from './config/app-folder';
 
-// Loads .env before any module that reads its variables is imported. The program's own folder is searched, too, because
-// Windows may start the program in another one.
+// Must run before any module that reads these variables is imported. Windows may start the program in another folder.
 for (const folder of [process.cwd(), appFolder]) {
   try {
     process.loadEnvFile(join(folder, '.env'));
@@ -15,8 +14,7 @@ for (const folder of [process.cwd(), appFolder]) {
 try {
   const { claimDataFolder } = await import('./shell/instance');
   if (await claimDataFolder()) {
-    // Must run before the database is opened. After an interrupted restore, the database file may be missing, and
-    // opening it would create an empty one.
+    // Must run before the database is opened: after an interrupted restore, opening it might create an empty one.
     await (await import('./db/restore')).finishInterruptedRestore();
     const { start } = await import('./startup');
     await start();

@@ -9,10 +9,7 @@ import { userDataFolder } from './paths';
 interface Secrets {
   /** Signs the session tokens of staff. */
   jwtSecret: string;
-  /**
-   * The key that encrypts stored passwords and tokens is made from this salt and the computer's id. If the salt
-   * changes, they can't be decrypted any more.
-   */
+  /** If this changes, stored passwords and tokens can't be decrypted any more. */
   encryptionSalt: string;
   /** Used instead of the computer's id if that id can't be read. Never change this value. */
   encryptionFallback: string;
@@ -20,10 +17,7 @@ interface Secrets {
 
 const file = join(userDataFolder, 'secrets.json');
 
-/**
- * The secrets of this installation. They are made at the first start, and stored in a file that only the user who runs
- * ZarnFood can read.
- */
+/** The secrets of this installation, made at its first start. */
 export const secrets: Readonly<Secrets> = withOverrides(readOwn() ?? makeOwn());
 
 /** Applies the environment variables for the encryption. `JWT_SECRET` is read in `app.config.ts`. */
@@ -40,8 +34,7 @@ function readOwn(): Secrets | undefined {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
-    // A `SyntaxError` means that the file is damaged: new secrets are made. After any other error, the file may be
-    // intact, so the start fails, and the file isn't overwritten.
+    // Only a damaged file is replaced by new secrets. After any other error, the file may be intact.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

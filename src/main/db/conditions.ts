@@ -3,8 +3,7 @@ import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 import { sqlite } from './connection';
 
-// SQLite treats "é" and "e" as different letters, and doesn't find "1198765" in "(11) 98765". These SQL functions
-// compare texts in the same way as the searches on the screens.
+// SQLite treats "é" and "e" as different letters. These SQL functions compare texts as the searches on the screens do.
 sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
 sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digits: string) =>
@@ -22,9 +21,6 @@ export const phoneMentions = (column: SQLWrapper, digits: string): SQL => sql`ph
 
 export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;
 
-/**
- * True if the column is one of these ids. All ids are passed as one JSON parameter, so there may be any number of them.
- * For a prepared statement, pass a placeholder for that JSON.
- */
+/** Passes all ids as one JSON parameter, because SQLite limits the number of parameters. */
 export const isAmong = (column: SQLWrapper, ids: number[] | Placeholder): SQL =>
   sql`${column} IN (SELECT value FROM json_each(${Array.isArray(ids) ? JSON.stringify(ids) : ids}))`;

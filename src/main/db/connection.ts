@@ -35,10 +35,7 @@ function openDatabase(): Database.Database {
   }
 }
 
-/**
- * Closes the database. First, SQLite moves all data from the write-ahead log into the database file, so that a copy of
- * this one file is complete.
- */
+/** Closes the database and empties its write-ahead log, so that a copy of the database file is complete. */
 export function closeDatabase(): void {
   try {
     // If a backup was just restored, the database is closed already.

@@ -32,10 +32,7 @@ const MENU_PHOTOS = 'ai_menu_images';
 const STORED_PICTURE = /^[0-9a-f]{32}\.[a-z0-9]+$/i;
 const PICTURE_EXTENSIONS = ['', '.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp', '.avif', '.svg', '.jfif'];
 
-/**
- * Older versions stored absolute paths of files, which break when the data folder moves. This replaces them by paths
- * relative to that folder. Errors are only logged, because the program must start in any case.
- */
+/** Older versions stored absolute paths of files, which break when the data folder moves. */
 export function migrateAbsolutePathsToRelative(): void {
   console.log('[DB] --- INICIANDO MIGRAÇÃO DE CAMINHOS ABSOLUTOS PARA RELATIVOS ---');
   try {
@@ -45,6 +42,7 @@ export function migrateAbsolutePathsToRelative(): void {
     migrateImagesToHashDeduplication();
     console.log('[DB] SUCESSO: Migração de caminhos para formato relativo concluída.');
   } catch (error) {
+    // Only logged, because the program must start in any case.
     console.error('[DB] ERRO na migração de caminhos para relativo:', messageOf(error));
   }
 }
@@ -89,10 +87,7 @@ function makeMenuPhotosRelative(): void {
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 
-/**
- * Copies the pictures of one table to files that are named after a hash of their content, and stores the paths of these
- * files in the table. Returns the old files, which may now be unused.
- */
+/** Stores one table's pictures under a hash of their content. Returns the old files, which may now be unused. */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
   const replaced: string[] = [];
@@ -106,10 +101,7 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   return replaced;
 }
 
-/**
- * Copies a picture to the folder where pictures are named after a hash of their content, unless the copy exists
- * already. Returns the copy's path, or an empty text if the picture can't be copied.
- */
+/** Copies a picture to a file named after its hash. Returns that file's path, or an empty text on failure. */
 function storedReference(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));
   if (STORED_PICTURE.test(basename(file)) && existsSync(inStore)) return toRelativeMediaUri(inStore);

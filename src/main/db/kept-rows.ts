@@ -1,16 +1,14 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * When a backup is restored, it replaces this computer's database. Some rows must not be lost, such as open orders from
- * iFood. These SQL statements copy them from this computer's database (`present`) to the backup (`backup`) first.
+ * A restore replaces this computer's database by a backup. Some rows must not be lost, such as open orders from iFood.
+ * These SQL statements first copy them from this computer's database (`present`) to the backup (`backup`).
  *
- * In both databases, the same id must mean the same row. If the ids differ, `renumbering.ts` changes them before.
+ * An id must mean the same row in both databases. If it doesn't, `renumbering.ts` first gives this computer's rows new
+ * ids.
  */
 
-/**
- * Makes sure that rows created after the restore get ids that neither database has used. Otherwise, a new dish could
- * get the id of a deleted one that 99Food still lists.
- */
+/** A new dish must not get the id of a deleted one, which 99Food may still have on its menu. */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -18,10 +16,7 @@ export const RESERVE_USED_IDS = `
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM backup.sqlite_sequence);
 `;
 
-/**
- * After a restore, this computer keeps its present connections instead of the backup's: the stores at iFood and 99Food,
- * the saved sign-in, and the time when WhatsApp was unlinked.
- */
+/** This computer keeps its present stores at iFood and 99Food, and its saved sign-in, instead of the backup's. */
 export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
     SELECT provider FROM present.integrations WHERE merchant_id <> ''
@@ -52,9 +47,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * After the restore, the dishes are those of the backup, but they stay linked to the same items at iFood and 99Food as
- * before. The setting `undone_menu` holds the menu from before the restore. It is compared with the restored menu, and
- * the marketplaces are sent the differences.
+ * Dishes keep their present items at iFood and 99Food. Differences from the replaced menu (`undone_menu`) are sent
+ * there later.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -92,10 +86,7 @@ export const COPY_MENU_LINKS = `
     WHERE backup.available <> present.available AND EXISTS (SELECT 1 FROM backup.integrations WHERE provider = 'ninefood');
 `;
 
-/**
- * After a restore, customers keep the phone numbers that they have now. The number in the backup may belong to somebody
- * else today, who would then get the messages for that customer.
- */
+/** Customers keep their present phone numbers. A number in the backup may belong to somebody else today. */
 export const COPY_PHONES = `
   -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
   -- merged in the backup, too.
@@ -115,10 +106,7 @@ export const COPY_PHONES = `
     FROM present.customers AS present WHERE present.id = backup.id;
 `;
 
-/**
- * Copies the customers whose chats or orders have just been copied to the backup. If the backup already has a customer
- * with the same phone number, that customer gets the chats or orders.
- */
+/** Copies the customers of copied chats or orders, or finds them in the backup by their phone number. */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
     WHERE id IN (SELECT customer_id FROM backup.${table} EXCEPT SELECT id FROM backup.customers)
@@ -129,10 +117,7 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
     WHERE customer_id NOT IN (SELECT id FROM backup.customers);
 `;
 
-/**
- * Copies the chats that got messages after the backup was made, because WhatsApp doesn't deliver these messages again.
- * A chat that staff have read, answered or ended since then keeps that status after the restore.
- */
+/** Copies chats that got messages since the backup, because WhatsApp delivers a message only once. */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE backup.conversations AS backup SET customer_id = present.customer_id,
@@ -165,8 +150,7 @@ export const COPY_MARKS = `
 `;
 
 /**
- * Returns SQL that copies orders from this computer's database to the backup, with their items, open tasks and payouts.
- * `condition` selects the orders. Disputes are copied for all orders.
+ * Returns SQL that copies orders to the backup, with everything that belongs to them. `condition` selects the orders.
  */
 const copyOrders = (condition: string): string => `
   PRAGMA defer_foreign_keys = ON;
@@ -212,24 +196,14 @@ const copyOrders = (condition: string): string => `
     WHERE dispute_id IN (SELECT id FROM backup.order_disputes);
 `;
 
-/**
- * Copies open orders from marketplaces, the web menu and WhatsApp that the backup lacks, because no platform sends an
- * order twice. Orders that were open in the backup get their present status. Sales at the counter and at tables aren't
- * copied.
- */
+/** Copies open orders from iFood, 99Food, the web menu and WhatsApp, because no platform sends an order twice. */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
     AND backup.created_at = present.created_at AND backup.status NOT IN ('delivered', 'cancelled'))
   OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
-/**
- * Copies all sales from this computer's database to the backup. Used if the two contain sales of different computers:
- * the restore then must not undo sales, because their money is in the drawer.
- *
- * Two computers may have received the same order from iFood, and stored it with different `created_at`. If the backup's
- * row says that the order is delivered or cancelled, it isn't replaced.
- */
+/** Copies all of this computer's sales to the backup, because their money is in the drawer. */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.
   REPLACE INTO backup.cash_sessions SELECT * FROM present.cash_sessions

@@ -34,10 +34,7 @@ function readApplied(database: Database): Set<unknown> {
   return new Set(database.prepare('SELECT tag FROM applied_migrations').pluck().all());
 }
 
-/**
- * Runs a migration and records it, both in one transaction. If the program is killed in between, the next start runs it
- * again from the beginning.
- */
+/** Uses one transaction: if the program is killed, the next start runs the whole migration again. */
 function apply(database: Database, { tag, when }: Journal['entries'][number], statements: string): void {
   database.transaction(() => {
     for (const statement of statements.split(BREAKPOINT)) runStatement(database, statement);
@@ -45,10 +42,7 @@ function apply(database: Database, { tag, when }: Journal['entries'][number], st
   })();
 }
 
-/**
- * Runs one statement. A column that exists already isn't an error: an old version of the program may have been killed
- * in the middle of this migration, after it had added the column.
- */
+/** An existing column isn't an error: an old version may have been killed in the middle of this migration. */
 function runStatement(database: Database, statement: string): void {
   try {
     database.exec(statement);

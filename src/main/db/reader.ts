@@ -6,11 +6,7 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 
 import { databaseFile } from './database-file';
 
-/**
- * The code of a worker thread that runs queries. It opens the database file for each query and closes it again, because
- * a restore may replace the file in between. The code can't import the program's own modules, because the build joins
- * them to one file.
- */
+/** Opens the database for each query, because a restore may replace the file in between. */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');
   const Database = require('node:module').createRequire(workerData.program)('better-sqlite3');
@@ -43,10 +39,7 @@ let thread: Worker | undefined;
 let lastId = 0;
 const pendingQueries = new Map<number, PendingQuery>();
 
-/**
- * Runs queries in a worker thread, so that a report over years of orders doesn't hold up sales. It sees committed data
- * only. For short queries, `db` is faster.
- */
+/** Runs queries in a worker thread, so that long reports don't hold up sales. For short queries, `db` is faster. */
 export const reader = drizzle(
   (query, params, method) =>
     new Promise((resolve, reject) => {
@@ -60,6 +53,7 @@ export const reader = drizzle(
 );
 
 function startThread(): Worker {
+  // The thread's code is a string, because the build leaves no file of its own for it.
   const worker = new Worker(READ, { eval: true, workerData: { file: databaseFile, program: import.meta.url } });
   worker.on('message', ({ id, rows, failure }: Answer) => {
     const query = pendingQueries.get(id);

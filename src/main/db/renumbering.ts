@@ -5,22 +5,16 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
 /*
  * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
  *
- * The rows of the backup keep their ids: its order 101 stays order 101. The rows of this computer get ids that are free
- * in the backup: if its last order is 150, this computer's order 1 becomes order 151, and its order 101 becomes order
- * 251. What refers to an order, such as its items, gets the new id, too. A row that both databases have, such as a
- * customer with the same phone, isn't doubled: it gets the id that it has in the backup.
+ * The backup's order 101 keeps its id. If the backup's last order is 150, this computer's order 1 becomes order 151. A
+ * customer who is in both databases gets the id from the backup.
  *
- * There are three databases in the SQL:
- * - `backup` is the backup, which takes the place of this computer's database in the end.
- * - `original` is this computer's database. It is only read.
- * - `present` is a temporary database. It is filled with copies of this computer's rows under their new ids, and from
- *   there, the rows are copied to `backup`.
+ * The SQL uses three databases:
+ * - `backup`: the backup, to which this computer's rows are copied.
+ * - `original`: this computer's database, which is only read.
+ * - `present`: a temporary database with this computer's rows under their new ids.
  */
 
-/**
- * Tables whose rows are compared by id and date, with the name of the date column. The id alone doesn't show that two
- * rows are the same, because both computers may have an order 101.
- */
+/** Both computers may have an order 101. It is one and the same order only if the dates are equal. */
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -28,13 +22,7 @@ const DATE_COLUMNS = {
   cash_movements: 'created_at',
 };
 
-/**
- * Copies this computer's rows to the backup under new ids, so that the restore doesn't undo this computer's sales. The
- * rows with their new ids are first stored in the temporary database `present`. `copyToBackup` copies them from there.
- * @param file This computer's database.
- * @param offsets How this computer's ids must change. Undefined if the backup was made on another computer: the rows
- * then get ids that are free in the backup.
- */
+/** Copies this computer's rows to the backup under new ids. Without `offsets`, they get ids that are free there. */
 export function copyUnderNewIds(
   connection: Database.Database,
   file: string,
@@ -53,14 +41,10 @@ export function copyUnderNewIds(
   })();
 }
 
-/**
- * Returns `[lastSharedId, lastUsedId]` for each table:
- * - This computer's rows up to `lastSharedId` are in the backup already, so they aren't copied.
- * - `lastUsedId` is the last id that the backup has used. This computer's row `lastSharedId + 1` becomes row
- *   `lastUsedId + 1`, and so on.
- */
+/** For each table, this computer's row `lastSharedId + 1` becomes row `lastUsedId + 1` in the backup, and so on. */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
+  /** This computer's rows up to the returned id are in the backup already. */
   const lastSharedId = (table: string, date: string) => {
     const find = connection
       .prepare<[number], number>(
@@ -84,11 +68,7 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/**
- * Reserves an id in `backup` for each of this computer's rows, even for rows that weren't copied to `backup`. Such a
- * row may be in an older backup of this computer. If that is restored later, the row must not have the id of a newer
- * sale.
- */
+/** Reserves ids even for rows that weren't copied: an older backup may contain them, and may be restored later. */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
@@ -99,26 +79,17 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/**
- * Fills the temporary database `present` with copies of this computer's rows. The table `new_ids` holds the old and the
- * new id of each row. References are looked up in it, so a table is copied after all tables that it refers to.
- */
+/** A table is copied after the tables that it refers to, because `new_ids` must hold their new ids. */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   /** The SQL condition for rows that only this computer has: their ids are above the last one that both share. */
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
-  /**
-   * Finds this computer's rows that are also in the backup. Their new id is the one that they have in the backup.
-   * `joinClause` says in SQL which rows are the same, for example `USING (name)`.
-   */
+  /** Rows that are also in the backup get their id from there. `joinClause` finds them, for example `USING (name)`. */
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
-  /**
-   * Copies rows from this computer's database to the temporary database `present`. Rows that the backup lacks get a
-   * free id. References to rows that are neither copied nor in the backup become NULL.
-   */
+  /** Copies rows to `present`. References to rows that are neither copied nor in the backup become NULL. */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]
       ? difference(offsets[table])
@@ -142,8 +113,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // Two chats of a customer are the same if they were created at the same time. Two open chats are joined, because a
-  // customer can have only one. ORDER BY prefers the backup's open chat if several fit.
+  // A customer can have only one open chat, so two are joined. ORDER BY prefers the backup's open chat.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -177,8 +147,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isOwn('orders'));
   copyRows('ai_sessions');
-  // `copyRows` puts the new ids only into columns that are declared as foreign keys. These two references to orders
-  // aren't: the column `payment_id`, and the order's id in the JSON of `state`.
+  // `copyRows` only changes declared foreign keys. These two references to orders aren't declared.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -205,8 +174,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // `copyToBackup` will replace disputes in the backup, and SQLite then deletes the events of these disputes. So the
-  // events are saved in `present` here, and `copyToBackup` copies them back with the disputes.
+  // `copyToBackup` replaces these disputes in the backup. SQLite then deletes their events, so these are saved first.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
@@ -215,11 +183,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   separateOpenBills(connection, isOwn('orders', 'min(id)'));
 }
 
-/**
- * If both computers have an open bill for table 3, the backup's bill moves to a new table, "Mesa 3 do backup".
- * Otherwise the guests who sit at table 3 now would pay for both.
- * @param isOwnBill The SQL condition for a bill that was opened on this computer.
- */
+/** If both computers have an open bill for table 3, the backup's bill moves to a new table. */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
   connection.exec(`
     CREATE TEMP TABLE moved_bills AS

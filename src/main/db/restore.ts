@@ -64,30 +64,22 @@ export function writeSettingToFile(file: string, key: string, value: string | un
   }
 }
 
-/**
- * Closes a database. First, SQLite moves all data from the write-ahead log into the database file, so that this one
- * file is complete. Throws if another program is using the database.
- */
+/** Moves all data from the write-ahead log into the database file, and closes the database. */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
   if (checkpoint.busy) throw new Refusal('O banco de dados está em uso por outro programa. Feche-o e tente de novo.');
   database.close();
 }
 
-/**
- * Copies a damaged database before a backup replaces it, because a specialist may be able to recover data from it. The
- * copy is named after the time of the file's last change, so that several attempts leave only one copy.
- */
+/** A specialist may be able to recover data from the damaged database. */
 export function keepDamagedCopy(file: string): void {
+  // Named after the time of the last change, so that several attempts leave only one copy.
   const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
   copyFileSync(file, copy);
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
 }
 
-/**
- * Replaces the closed database by the unpacked backup. If that fails, the old database is put back. After a power cut,
- * `finishInterruptedRestore` puts it back at the next start.
- */
+/** After a power cut in between, `finishInterruptedRestore` puts the old database back. */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file
   await whenFree(() => renameSync(file, previousFile(file)));
@@ -101,10 +93,7 @@ export async function replaceDatabase(file: string): Promise<void> {
   await discardDatabase(previousFile(file));
 }
 
-/**
- * Cleans up after a restore during which the program was killed. If the database file is missing, the old one is put
- * back. Call this before the database is opened, because opening a missing file would create an empty database.
- */
+/** Call this before the database is opened: if the file is missing, opening it would create an empty one. */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
     await whenFree(() => renameSync(previousFile(file), file));
@@ -129,10 +118,7 @@ function removeJournals(file: string): void {
   for (const journal of JOURNALS) rmSync(file + journal, { force: true });
 }
 
-/**
- * Writes the new names of the files in this folder to the disk at once, so that they survive a power cut. Windows has
- * no such call and doesn't need it.
- */
+/** Without this, the new file names could be lost in a power cut. Windows doesn't need it. */
 function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const descriptor = openSync(folder, 'r');

@@ -17,10 +17,7 @@ const OPENING_HOURS: OpeningHours = {
   dom: openUntil('23:00'),
 };
 
-/**
- * These settings are stored with their defaults at the first start, so that they stay the same if a later version of
- * the program has other defaults.
- */
+/** Stored at the first start, so that these values stay if a later version has other defaults. */
 const FIRST_SETTINGS: SettingKey[] = [
   'zarnzap_receive_port',
   'zarnzap_send_port',

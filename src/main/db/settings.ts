@@ -15,7 +15,6 @@ import { db, sqlite } from './connection';
 
 let selectValue: Statement<[string], string> | undefined;
 
-/** Returns the stored value. If it is missing or invalid, returns the default. */
 export function readSetting<Key extends SettingKey>(key: Key): Settings[Key] {
   const raw = readRawSetting(key);
   const { schema, byDefault, isPlainText } = SETTINGS[key];

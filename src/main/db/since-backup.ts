@@ -16,33 +16,17 @@ import {
 import { copyUnderNewIds } from './renumbering';
 
 /*
- * What does a restore keep?
+ * The plain case is a backup of this computer. Its restore undoes the sales since then, but not open orders from iFood,
+ * 99Food, the web menu and WhatsApp: these aren't sent again, so they are copied to the backup first. So are new
+ * messages.
  *
- * A restore puts a backup in the place of this computer's database, and so undoes what happened since the backup was
- * made. But iFood doesn't send an open order twice, and WhatsApp delivers a message only once. So before the backup
- * takes its place, new messages and open orders from marketplaces, the web menu and WhatsApp are copied to the backup.
- *
- * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from
- * iFood, it is copied, under the same id. If it was sold at the counter, it is gone, even if it was open.
- *
- * The other case is another computer's backup: for example, the old computer's backup is restored on a new one that has
- * already sold something. The owner wants the old data back, not the new sales undone. So all orders of this computer
- * are copied. Both databases have an order 101: the backup's rows keep their ids, and this computer's rows get new ones
- * (`renumbering.ts`).
- *
- * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
+ * A new computer may have sold something before the old computer's backup is restored on it. All orders of the new
+ * computer are then copied to the backup. They get new ids, because both computers have an order 101.
  */
 
-/**
- * If this computer's database is damaged, it is unknown which ids it has used since the backup. Each table then skips
- * this many ids, so that new rows don't get used ones.
- */
+/** If the present database is damaged, nobody knows which ids it has used. New rows then skip this many. */
 const SKIPPED_IDS = 1000;
 
-/**
- * Deletes all tickets and messages from the backup's queue of tasks. They may have been printed and sent since the
- * backup was made, and that must not happen twice.
- */
 export function dropFinishedTasks(backup: Database.Database): void {
   backup.exec(`
     -- These tickets and messages may have been printed and sent since the backup. Printed again, a ticket would make the
@@ -54,23 +38,15 @@ export function dropFinishedTasks(backup: Database.Database): void {
   `);
 }
 
-/**
- * Stores in the backup that it was restored. The program then hands unfinished chats over to staff at its next start,
- * sends the restored menu to the marketplaces, and downloads missing pictures from the web menu.
- */
+/** These settings tell the next start what to do after a restore, such as sending the menu to the marketplaces. */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);
 }
 
-/**
- * Copies to the backup the rows that a restore must not undo, such as open orders from iFood. Call it when the present
- * database is closed, and before the backup takes its place.
- * @param file The present database. The unpacked backup lies beside it.
- */
+/** Copies to the backup what a restore must not undo. Call this after closing the database and before replacing it. */
 export function keepAcrossRestore(file: string): void {
-  // The connection opens an empty database in memory. The backup is attached to it under the name `backup`, and
-  // `copyKeptRows` attaches this computer's database as `present`.
+  // An empty database, to which the backup and this computer's database are attached.
   const connection = new Database(':memory:');
   connection.function('phone_digits', { deterministic: true }, phoneDigits);
   try {

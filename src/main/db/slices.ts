@@ -7,10 +7,7 @@ const ROWS_AT_ONCE = 500;
 
 type Numbered = SQLiteTable & { id: SQLiteColumn };
 
-/**
- * Splits the rows that fulfil the condition into slices of 500, and returns an SQL condition for each slice. Exports
- * read slice by slice. With `LIMIT` and `OFFSET`, the database might sort all rows again for each slice.
- */
+/** Returns an SQL condition for every 500 rows. `LIMIT` and `OFFSET` might sort all rows again each time. */
 export async function slicesOf(
   table: Numbered,
   condition: SQL | undefined,

@@ -7,10 +7,7 @@ let pendingEffects: Effect[] | undefined;
 /** Created once, because creating it takes longer than running a typical statement. */
 const inTransaction = sqlite.transaction((body: () => unknown) => body());
 
-/**
- * Runs the body in a transaction: all that it writes through `db`, in any service, is stored together or not at all. A
- * transaction inside another one joins it. The body must be synchronous, so that nothing else runs meanwhile.
- */
+/** A transaction inside another one joins it. The body must be synchronous, so that nothing else runs meanwhile. */
 export function transaction<Result>(body: () => Result): Result {
   if (pendingEffects) return joinTransaction(body, pendingEffects);
 
@@ -26,19 +23,13 @@ export function transaction<Result>(body: () => Result): Result {
   return result;
 }
 
-/**
- * Runs an effect, such as printing a ticket, after the current transaction is committed. If the transaction is rolled
- * back, the effect doesn't run. Without a transaction, it runs at once.
- */
+/** Runs an effect, such as printing a ticket, after the commit. After a rollback, it doesn't run. */
 export function afterCommit(effect: Effect): void {
   if (pendingEffects) pendingEffects.push(effect);
   else run(effect);
 }
 
-/**
- * Runs the body as part of the caller's transaction. If it throws and the caller catches that, only this part is rolled
- * back, and its effects are dropped.
- */
+/** If the body throws and the caller catches the error, only the body's changes and effects are dropped. */
 function joinTransaction<Result>(body: () => Result, effects: Effect[]): Result {
   const before = effects.length;
   try {

@@ -4,10 +4,7 @@ import { loggerService } from '../services/logger.service';
 import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
-/**
- * The response to a request: `success: true` with the action's data, or `success: false` with an error text. If an
- * action must report more than a text, it returns its own object with `success: false`.
- */
+/** If an action must report more than an error text, it returns its own object with `success: false`. */
 type Answer<D extends Data> =
   | Failure
   | (D extends { success: boolean } ? D : { success: true } & (D extends object ? D : object));
@@ -32,10 +29,7 @@ export async function done(action: () => unknown): Promise<{ success: true }> {
   return { success: true };
 }
 
-/**
- * Runs the action of a request whose response has no field for an error text, for example because it is a list. If the
- * action fails, logs the error and returns `fallback`.
- */
+/** For requests whose response has no field for an error, such as a list. Returns `fallback` instead. */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,
   module: string,

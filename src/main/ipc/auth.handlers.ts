@@ -7,8 +7,7 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // With `remember`, the credentials are saved, so that the window can sign in by itself when the program starts again.
-  // A request from inside the back end has no window, so its credentials aren't saved.
+  // Only a window's credentials are saved, so that it can sign in by itself at the next start.
   handle(
     IpcChannel.AUTH_LOGIN,
     ({ window }, credentials) =>

@@ -18,10 +18,7 @@ export interface Caller {
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;
 
-/**
- * Describes who sends an order. Only a window on this computer may set the order's prices and times. All other requests
- * count as sent over the network.
- */
+/** Only a window on this computer may set an order's prices and times. */
 export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
   isOnNetwork: !window,
   waiterId: memberId(await user()),

@@ -9,9 +9,9 @@ type Handler<C extends ChannelName> = (
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
 /**
- * Who may send a request. The windows on this computer may send every request. On the restaurant's network, it depends:
- * - `staff`: everybody who is signed in, for example on a waiter's phone
- * - `managers`: only those who are signed in with the role `admin`
+ * Who on the restaurant's network may send a request. The windows on this computer may send all requests.
+ * - `staff`: everybody who is signed in
+ * - `managers`: only users with the role `admin`
  * - `window`: nobody
  */
 export type Access = 'staff' | 'managers' | 'window';

@@ -49,11 +49,7 @@ export function registerReportsHandlers(): void {
   );
 }
 
-/**
- * Reads a report. If that fails, returns the error, because an empty report would look like a day without sales.
- * @param nothing An empty report. It is returned instead of the error if the request itself was wrong, for example
- * because of an invalid period.
- */
+/** A failed report returns the error: an empty report would look like a day without sales. */
 async function report<Figures, Nothing = never>(
   action: string,
   read: () => Promise<Figures>,
@@ -63,6 +59,7 @@ async function report<Figures, Nothing = never>(
     return await read();
   } catch (error) {
     loggerService.error('Reports', `Erro ao ${action}`, error);
+    // Only an invalid request, for example with a wrong period, gets an empty report.
     return nothing !== undefined && isRefusal(error) ? nothing : failureOf(error);
   }
 }

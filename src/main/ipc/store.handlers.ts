@@ -4,10 +4,7 @@ import { windowStore } from '../services/auth/window-store';
 import { done } from './attempt';
 import { handle } from './register';
 
-/**
- * Requests that read and write the values that a window stores, such as its session token. Only windows on this
- * computer may send them, so that nobody on the network can read the token.
- */
+/** Only windows on this computer may use these values, because the session token is one of them. */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');
   handle(IpcChannel.STORE_SET, (_window, key, value) => done(() => windowStore.set(key, value)), 'window');

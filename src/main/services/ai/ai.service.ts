@@ -27,15 +27,9 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-/**
- * How often the AI model may be asked about the same messages. If the order, the cart or the customer's data change
- * while the model thinks, its answer is dropped, and the model is asked again. After this many times, staff are called.
- */
+/** How often the AI model may be asked about the same messages. The order can change while the model thinks. */
 const MOST_QUESTIONS = 3;
-/**
- * After this time, a failed request to the AI model isn't retried any more. Staff are called instead, so that the
- * customer gets an answer.
- */
+/** If requests to the AI model fail for this long, staff are called. */
 const RETRIED_FOR_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
 
@@ -50,10 +44,7 @@ export class AiService {
     return new GeminiProvider();
   }
 
-  /**
-   * Answers a customer's messages. `messageIds` are their ids in the database, and `text` is their content. Nothing is
-   * sent if staff take over the chat or answer in the meantime.
-   */
+  /** Nothing is sent if staff take over the chat or answer in the meantime. */
   async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
     const isWanted = (status?: ConversationStatus) => mayAttendantAnswer(conversationId, messageIds, status);
     const settle = () => markAnswered(conversationId, isAmong(messages.id, messageIds));
@@ -88,10 +79,7 @@ export class AiService {
     }
   }
 
-  /**
-   * Answers in the simulator, where staff try out the AI attendant. Nothing is stored or sent. If it fails, the answer
-   * is the error's text.
-   */
+  /** For the simulator, where staff try out the AI attendant. Nothing is stored or sent to a customer. */
   async simulate({ message = '', history = [] }: { message?: string; history?: ChatLine[] } = {}) {
     loggerService.info('AI', 'Simulação iniciada', { message });
     try {
@@ -161,10 +149,7 @@ function situationOf({ id, status, customer }: Chat) {
   };
 }
 
-/**
- * Carries out the model's reply: stores the cart and the customer's data, and places, changes or cancels the order.
- * Call it in a transaction, so that either all of this is stored or nothing.
- */
+/** Call this in a transaction, so that the order, the cart and the customer's data are stored together. */
 function applyReply(chat: Chat, reply: AiReply, context: AiContext): Answer {
   const told = draftSoFar(context);
   const draft = understand(reply, told, context.restaurant);
@@ -185,8 +170,7 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // The order for these messages was placed already, for example before a power cut, and can't be changed any more. The
-  // customer is told so, and no second order is placed.
+  // After a power cut, the same messages are processed again. That must not place a second order.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

@@ -40,10 +40,7 @@ export interface AiContext {
   isFirstContact: boolean;
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
-  /**
-   * The request id for an order that the AI attendant places now: the WhatsApp id of the first message that it answers.
-   * If the message is answered again after a power cut, the id is the same, so no second order is placed.
-   */
+  /** Depends only on the messages. If they are answered again after a power cut, no second order is placed. */
   requestId: string | null;
   sessionState: BotState;
 }
@@ -101,18 +98,11 @@ const HISTORY_LENGTH = 15;
 const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
-/**
- * This text is put before each message that came while the AI attendant was off and that staff haven't read in
- * ZarnFood. Staff may have answered on the restaurant's phone. So the AI model must ask the customer before it orders
- * anything from such a message.
- */
+/** Put before messages that staff may have answered on the restaurant's phone while the AI attendant was off. */
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
 
-/**
- * Reads the chat's latest messages. It skips the messages that the AI model must answer now, because the model gets
- * them separately. It also skips messages that staff have read but not answered, because staff take care of them.
- */
+/** Leaves out the messages to answer now, which the AI model gets separately, and those that staff take care of. */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));
   const latest = db

@@ -4,21 +4,16 @@ import { extraGroupItems, productExtraGroups, productExtras, products } from '@s
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
-/**
- * Returns an order line with the names and prices of the current menu. Prices from the AI model may be wrong, and
- * prices in an old cart may be out of date. Undefined if the dish was deleted.
- */
+/** Takes names and prices from the current menu: the AI model's prices may be wrong, and an old cart's outdated. */
 export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
   if (!product) return undefined;
   const options = line.extras?.length ? optionsOf(product.id) : [];
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
-    // A dish may have several options with the same name and different prices: a combo's first drink is free, the
-    // second isn't. The price in the order stays if one of these options has it.
+    // Options may share a name: a combo's first drink is free, the second isn't. Any of their prices is valid.
     if (prices.includes(price)) return price;
-    // Otherwise, the menu's price is used. If several options have this name, nobody knows which one was meant, so the
-    // last one is simply taken.
+    // If several options have this name, it is unknown which one was meant.
     return prices.at(-1) ?? price;
   };
   return {
