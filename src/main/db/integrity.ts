@@ -18,7 +18,7 @@ const COPY_AND_CHECK = `
   function check() {
     const database = new Database(file, { fileMustExist: true });
     try {
-      database.pragma('journal_mode = DELETE');
+      database.pragma('journal_mode = DELETE'); // moves all data from the write-ahead log into the file
       return database.pragma('quick_check(1)', { simple: true });
     } finally {
       database.close();

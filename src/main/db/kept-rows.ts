@@ -211,5 +211,6 @@ export const COPY_ALL_SALES = `${COPY_CHATS}
   REPLACE INTO backup.cash_movements SELECT * FROM present.cash_movements;
   INSERT OR IGNORE INTO backup.tables (number, label, seats, area) SELECT number, label, seats, area FROM present.tables
     WHERE number IN (SELECT table_number FROM present.orders);
+  -- Both computers may have received the same order from iFood. If it is finished in the backup, it stays so.
   ${copyOrders(`NOT EXISTS (SELECT 1 FROM backup.orders AS backup
     WHERE backup.id = present.id AND backup.created_at <> present.created_at AND backup.status IN ('delivered', 'cancelled'))`)}`;
