@@ -139,8 +139,7 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // A product that is off sale isn't created at iFood. Only its status is sent, in case staff have already added
-      // the product on iFood's own page.
+      // A product that is off sale isn't created at iFood, only switched off if iFood already has it.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -161,8 +160,7 @@ export class MenuService {
       const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
-      // 99Food keeps a dish's old option groups if the dish is sent without any. Only an upload of the whole menu
-      // removes them.
+      // If the dish has no option groups left, 99Food only removes the old ones when the whole menu is uploaded.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
@@ -266,8 +264,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // If any row has moved, the first row's id is returned as well. In a list that was never sorted, all rows have the
-  // place 0. A row that staff drag to the top keeps this 0, so `moved` doesn't contain it.
+  // In a list that was never sorted, a row dragged to the top keeps place 0, so `moved` lacks it.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 
@@ -347,10 +344,7 @@ const withShownCode = <P extends Product>(product: P): P => ({
   externalCode: getDisplayExternalCode(product.externalCode),
 });
 
-/**
- * Calls `enqueue`, which queues a menu change for the platforms. An error is only logged, with the text `failure`, so
- * that the change is stored in our menu all the same.
- */
+/** Logs an error of `enqueue` instead of throwing it, so that the change is stored in ZarnFood's menu anyway. */
 function queue(failure: string, enqueue: () => void): void {
   try {
     enqueue();

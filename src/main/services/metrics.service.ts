@@ -109,10 +109,7 @@ async function takeSnapshot(now: Date) {
   };
 }
 
-/**
- * The sales of each day, with one row for each source and payment method. The dashboard adds up these rows for its
- * revenue, its number of orders and its charts.
- */
+/** The sales of each day, with one row for each source and payment method. */
 async function salesByDay(period: Period) {
   return reader
     .select({

@@ -21,8 +21,8 @@ export class NetworkService {
   }
 
   /**
-   * Returns the first address that the operating system lists, even if phones can't reach it. Only for the channel
-   * `system:getNetworkInfo`, which is defined this way. Use `getLocalIp` for everything else.
+   * Only for the channel `system:getNetworkInfo`. Phones may not reach this address, so use `getLocalIp` for everything
+   * else.
    */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';

@@ -9,10 +9,7 @@ import type { Polling } from './polling';
 const LOOK_EVERY_MS = 30_000;
 const THIS_COMPUTER = 'este computador';
 
-/**
- * Returns a text that identifies this computer. The computer that fetches the store's orders stores this text at the
- * central server. Each computer can only decrypt its own text, and recognises it by that.
- */
+/** Returns a text that identifies this computer, because no other computer can decrypt it. */
 export const identifyThisComputer = (): string => encrypt(THIS_COMPUTER);
 
 interface WithKeeper {
@@ -28,11 +25,12 @@ const keeperOf = ({ keeper }: WithKeeper): 'here' | 'elsewhere' | undefined =>
 interface Store<Copy extends WithKeeper = WithKeeper> {
   name: string;
   integration: Integration;
-  /**
-   * `hasArrived`: whether the central server has received the data that this computer sent last. Undefined if none was
-   * sent. `isUnanswered`: true if the server didn't answer when this computer last asked for the store's data.
-   */
-  cloudCopy: { hasArrived: boolean | undefined; isUnanswered: boolean };
+  cloudCopy: {
+    /** Whether the central server has received the data that this computer sent last. Undefined if none was sent. */
+    hasArrived: boolean | undefined;
+    /** True if the central server didn't answer the last request for the store's data. */
+    isUnanswered: boolean;
+  };
   readCopy: () => Promise<Copy | undefined>;
   /** Tells the central server that this computer fetches the store's orders. */
   sign: () => Promise<void>;
@@ -50,10 +48,7 @@ function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean)
   if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }
 
-/**
- * Reads the store's tokens from the central server, so that this computer can take over the store from another one.
- * Fails if the server has none: then no other computer uses the store.
- */
+/** Reads the store's tokens from the central server, so that this computer can take over the store. */
 export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Store<Copy>): Promise<Copy> {
   const copy = await readCopy();
   if (!copy)
@@ -61,10 +56,7 @@ export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Stor
   return copy;
 }
 
-/**
- * Regularly checks whether another computer has taken over the store. If so, this computer disconnects the store,
- * because otherwise each of the two would get only a part of the orders.
- */
+/** Disconnects the store once another computer fetches its orders. Otherwise, each would get only some of them. */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
     // The central server may have the store's tokens, but it didn't answer the last request. So it is asked again.
@@ -76,9 +68,8 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
   });
 
 /**
- * True if another computer has taken over the store. This must be checked before new events are acknowledged, because
- * the marketplace doesn't send acknowledged events to the other computer. If necessary, this function also tells the
- * central server that this computer fetches the orders.
+ * True if another computer has taken over the store. Check this before acknowledging events, because acknowledged
+ * events aren't sent again.
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
@@ -86,11 +77,9 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // True if this computer has told the central server that it fetches the orders, but the message didn't arrive. Then
-  // `keeper` may be the computer that fetched the orders before.
+  // True if this computer's report that it fetches the orders didn't arrive. Then `keeper` may be outdated.
   const isReportLost = cloudCopy.hasArrived === false;
-  // True if the central server doesn't know which computer fetches the orders, and this computer hasn't told it since
-  // the program was started.
+  // True if the central server doesn't know yet which computer fetches the orders.
   const isReportMissing = !keeper && !cloudCopy.hasArrived;
   if (isReportLost || isReportMissing) await sign();
   return keeper === 'elsewhere' && !isReportLost;

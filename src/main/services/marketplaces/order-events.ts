@@ -64,21 +64,14 @@ export class OrderEvents {
     marketplaces.set(marketplace.source, this);
   }
 
-  /**
-   * True if the order of an event has already ended, so that staff needn't act on the event any more. `since` is the
-   * event's time. `next` are the statuses from newer events of the same order, which arrived together with this one.
-   */
+  /** True if newer events (`next`) show that the order has ended, so that staff needn't act on this event. */
   isOver(since: Date, next: OrderStatus[]): boolean {
-    // Some restaurants set "on its way" as soon as they accept an order, and cook it afterwards. So in the first ten
-    // minutes after `since`, the statuses "ready" and "on its way" don't mean that the order is over.
+    // Some restaurants set "on its way" before they start cooking, so an early "on its way" doesn't end the order.
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
-  /**
-   * Returns the function that stores a new order and starts its automatic confirmation. `since` is the event's time.
-   * `over`: the order has already ended, so it is only stored for the reports, and staff aren't notified.
-   */
+  /** Fetches a new order, and returns the function that stores it. If the order is `over`, staff aren't notified. */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
@@ -95,23 +88,20 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // After an error, the marketplace sends the event again. We only drop the event if it is too old, staff were
-      // notified, and the marketplace answers, but has no order details that we can read (`NOT_READY_YET`).
+      // After an error, the marketplace sends the event again. We only drop old events whose order can't be read.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
     }
   }
 
-  /**
-   * Handles an event without an order id. In the first minute, this throws an error, so that the marketplace sends the
-   * event again, perhaps with the id. After that, staff are notified, and the returned function does nothing.
-   */
+  /** Handles an event without an order id. */
   prepareNameless(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');
+    // After this error, the marketplace sends the event again, perhaps with the id.
     if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: NOT_READY_YET });
     this.unread.delete(eventId);
-    return () => {};
+    return () => {}; // staff have been notified, so there is nothing left to do
   }
 
   private noteUnread(id: string, name = id): { since: number; isTold: boolean } {
@@ -134,13 +124,11 @@ export class OrderEvents {
     }
   }
 
-  /**
-   * Returns the function that gives an order its new status. `since` is the time of that status at the marketplace. If
-   * the order isn't stored yet, it is fetched first, because the event that announces a new order may arrive last.
-   */
+  /** Returns the function that gives an order its new status. */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
     const { clock, onConfirmedThere } = this.marketplace;
     const isKnown = findByExternalId(orderId) !== undefined;
+    // The event that announces a new order may arrive last, so an unknown order is fetched here.
     const missing = isKnown ? undefined : await this.fetchOrder(orderId);
     const isFresh = clock.now() - since.getTime() < DETAILS_TAKE_MS;
     if (!isKnown && !missing && isFresh) throw detailsToCome();
@@ -163,10 +151,7 @@ export class OrderEvents {
     return status === 'new' && confirmsAutomatically(integration.getSettings());
   }
 
-  /**
-   * Starts the automatic confirmation, if it is switched on. The order stays new until the marketplace has accepted it,
-   * so that the kitchen doesn't cook an order that is refused.
-   */
+  /** The marketplace may refuse the confirmation. Until it has accepted, the order stays new, and isn't cooked. */
   private confirmIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
     loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
@@ -177,8 +162,7 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The order already has a later status at the marketplace, and the next events bring it. Until then, the board only
-    // stops showing the order as "being confirmed".
+    // Reloads the board, which still shows the order as being confirmed. The next event brings the order's new status.
     else announce('orders:updated', null);
   }
 
@@ -207,7 +191,7 @@ defineOutboxHandler('confirmation', {
   isStillWanted: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
   process: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
   onFailure: ({ attempts, orderId }) => {
-    // After the first failed try, the board shows the order in the column "Novo", so that staff can confirm it.
+    // Reloads the board: after the first failure, it shows the order in "Novo", so that staff can confirm it.
     if (attempts === 0) announce('orders:updated', null);
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },

@@ -12,10 +12,7 @@ import { dropKnownStatuses } from '../orders/status-outbox';
 export const findByExternalId = (externalId: string): Order | undefined =>
   db.select().from(orders).where(eq(orders.externalId, externalId)).get();
 
-/**
- * Changes fields of an order, such as its total. For a new status use `followStatus`, which also does what a status
- * requires, such as printing the tickets or changing the stock.
- */
+/** For a new status, use `followStatus`, which also does what the status requires, such as printing the tickets. */
 export function changeOrder(externalId: string, fields: Partial<Order>): void {
   transaction(() => {
     const { changes } = db
@@ -30,18 +27,15 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 /** The `externalStatus` of an order that has ended for the marketplace. It accepts no further status for this order. */
 export const CONCLUDED = 'CONCLUDED';
 
-/**
- * Marks an order as delivered when it has ended for the marketplace. If the customer pays at the door, the order stays
- * on the board until staff have taken the money. Returns true if the order's status changed.
- */
+/** Marks an order as delivered if the customer has paid. Returns true if the order's status changed. */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // If iFood sends no payment details, the order is stored as "ifood_online" and 'pending'. It counts as paid online,
-  // so staff have no money to collect.
+  // Without payment details from iFood, the order counts as paid online, although its `paymentStatus` is 'pending'.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // Staff needn't enter the customer's delivery code any more: the marketplace doesn't check it after the order's end.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
+  // The customer pays at the door, so the order stays on the board until staff have taken the money.
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');
 }
 

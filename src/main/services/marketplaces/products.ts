@@ -7,30 +7,18 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** An item of an order, as the marketplace or the web menu describes it. */
 export interface SoldItem {
-  /**
-   * The item's id in an order from 99Food or the web menu. It is the product's id in ZarnFood, except for items that
-   * staff created on 99Food's own page.
-   */
+  /** Usually the product's id in ZarnFood, but another id if staff created the item on 99Food's own page. */
   productId?: string | null;
-  /**
-   * The value of `productId` again, but only in an order from 99Food. It is compared with the column `ninefoodItem`,
-   * which holds a product's id at 99Food if that isn't its id in ZarnFood.
-   */
+  /** The item's id at 99Food. Only set in orders from 99Food. */
   ninefoodItem?: string | null;
-  /**
-   * The item's code at the marketplace: the product's id, a code that staff typed, or the marketplace's id for the
-   * item.
-   */
+  /** The item's code at the marketplace. If nobody typed one, it is an id from ZarnFood or the marketplace. */
   code?: string | null;
   name: string;
 }
 
 type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' | 'ninefoodItem'>;
 
-/**
- * Finds the product in ZarnFood for an item that a customer has ordered at a marketplace or on the web menu. Returns
- * null if none fits. Ingredients are left out: they may have a supplier's code, but are never sold.
- */
+/** Finds the product in ZarnFood for an item that a customer has ordered. */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
   const menu = readMenu();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
@@ -40,10 +28,10 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   if (byItem) return byItem.id;
 
   const byId = productId && menu.find(({ id }) => String(id) === productId.trim());
-  // If the id and the name fit different products, the name decides: the customer may have ordered from an older menu,
-  // in which this id was another product.
+  // If id and name fit different products, the name decides: the id may come from an older menu.
   if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
 
+  // A number may also be a code from the restaurant's earlier program, so the name must fit as well.
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const byCode = code && findByCode(menu, code.trim(), isPlausible);
   if (byCode) return isNamed(byCode) ? byCode.id : (findFormerOwner(menu.filter(isNamed), code, byCode) ?? byCode).id;
@@ -51,6 +39,7 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   return namesake?.id ?? null;
 }
 
+/** Ingredients are left out: they may have a supplier's code, but are never sold. */
 const readMenu = (): Known[] =>
   db
     .select({
@@ -64,18 +53,15 @@ const readMenu = (): Known[] =>
     .orderBy(asc(products.id))
     .all();
 
-/**
- * Finds the product that had this code before staff gave the code to `owner`. The marketplace may still use the code
- * for the earlier product. `namesakes` are the products with the name that the order contains.
- */
+/** Finds the product that had this code before `owner`. The marketplace may still use the code for that product. */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   const [namesake] = namesakes;
-  // If iFood's menu contains `owner` but not `namesake`, the customer must have ordered `owner`.
+  // iFood's menu has only `owner`, so the customer has ordered `owner`, and not the earlier product.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has a code of its own, the order would contain that one. If it has none, it may have had this code.
+  // If `namesake` has a code of its own, the order would contain that one.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 
@@ -85,8 +71,7 @@ function findByCode(menu: Known[], code: string, isPlausible: (product: Known) =
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // ZarnFood sends the id as the code of a product without a code. The name must fit as well, because the number may
-    // also be a code from the restaurant's former program.
+    // If a product has no code, ZarnFood sends its id as the code.
     menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

@@ -12,22 +12,18 @@ import { findByExternalId } from './orders';
 
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
-/**
- * Called when a store is connected, before its record replaces the previous store's. If it is the same store, ZarnFood
- * sends it the order statuses that were set while it was disconnected. Otherwise, its menu is compared with ZarnFood's.
- */
+/** Call this when a store is connected, before its record replaces the previous store's. */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Delete the changes that were queued for the previous store's menu. A queued comparison of the menus ('listing')
-  // stays, because its options in the column `changed` also apply to the new store.
+  // Drop the changes queued for the previous store, but not 'listing': its flags (`MENU_MATCH`) apply to any store.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // Staff may have set special prices for this marketplace. They are kept when the first store is connected (`isNew`).
-  // When another store replaces it, the prices from the new store's menu overwrite them.
+  // Special prices for this marketplace are kept for its first store, but overwritten by the prices of later stores.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
 
+/** Sends the marketplace the order statuses that were set while the store was disconnected. */
 function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);

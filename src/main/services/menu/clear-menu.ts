@@ -24,10 +24,7 @@ interface Spared {
   staysAtMarketplaces?: boolean;
 }
 
-/**
- * Deletes all dishes that aren't `spared`, and then all empty categories. Ingredients aren't deleted. A dish that is
- * also an ingredient of other dishes, such as a sauce, becomes a mere ingredient. Call this inside a transaction.
- */
+/** Deletes all dishes that aren't `spared`, and then all empty categories. Call this inside a transaction. */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
   writeSetting('former_prices', {});
@@ -39,6 +36,7 @@ export function clearMenu(spared: Spared = {}): void {
   const clearedIds = dishes.all().map(({ id }) => id);
   if (!spared.staysAtMarketplaces) enqueueSync('product', clearedIds, 'delete');
 
+  // A dish that is also an ingredient of other dishes, such as a sauce, becomes a mere ingredient.
   db.update(products)
     .set({ productType: 'ingredient' })
     .where(and(isDish, eq(products.productType, 'both')))

@@ -11,9 +11,8 @@ import { getDisplayExternalCode, linkCode, ownCode, parseExternalCode } from './
 import { isOnTheMenu } from './on-the-menu';
 
 /*
- * The codes of dishes ("Código PDV"). A marketplace's order names each dish by its code. If two dishes had the same
- * code, the order would lower the stock of the wrong one. Ingredients are left out, because their codes are those of
- * their suppliers.
+ * The codes of dishes ("Código PDV"). A marketplace's order names each dish by its code, so no two dishes may have the
+ * same one. Ingredients don't count, because their codes come from suppliers.
  */
 
 /** Finds the dish that has this code. The dish with the id `productId` is left out. */
@@ -28,17 +27,13 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/**
- * Makes the code that staff have typed for `product` free to use. Throws if it is another dish's code. A dish without a
- * code is sent to iFood with its id as the code: if that is the typed code, the dish gets another one.
- */
+/** Makes the code that staff have typed for `product` free to use, or throws if it is another dish's. */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
-  // If dish 17 has no code, ZarnFood sends it to iFood with the code "17", and then stores "a1b2:17:c3d4" with iFood's
-  // ids. If staff have typed the code "17" for it, the column holds just "17", and no other dish can get this code.
+  // A code that ZarnFood made from the owner's id can be replaced. A code that staff typed can't.
   if (code !== String(owner.id) || owner.externalCode === code)
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
   // Replaces the owner's code with the id of its item at iFood.
@@ -52,13 +47,9 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
   return ownCode(externalCode) ?? (findOwner(String(id), id) ? undefined : String(id));
 }
 
-/**
- * Makes sure that no two dishes have the same code, as they may in an imported menu. The first dish keeps the code, and
- * the others use their ids instead. If two dishes have the id of the same item at iFood, only the first one keeps it.
- */
+/** Makes sure that no two dishes have the same code, as they may in an imported menu. */
 export function makeCodesUnique(): void {
-  // If two dishes have the same code, the first one in this list keeps it. Dishes that have their own id as their code
-  // come last, because staff have probably not typed it.
+  // Of dishes with the same code, the first keeps it. Dishes whose code was probably not typed come last.
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
@@ -68,6 +59,7 @@ export function makeCodesUnique(): void {
     const { itemId, productId } = parseExternalCode(dish.externalCode);
     const code = ownCode(dish.externalCode);
     const owner = code === undefined ? undefined : owners.get(code);
+    // Only the first dish with an item's id from iFood keeps that id.
     const isTwin = itemId !== '' && items.has(itemId);
     items.add(itemId);
     if (code !== undefined && !owner) owners.set(code, dish);

@@ -1,7 +1,4 @@
-/**
- * The parts of a product's column `external_code`. It holds just the product's code, such as "17", until the product is
- * at iFood. Then it holds "itemId:code:productId", with two ids from iFood. Earlier versions stored only the item's id.
- */
+/** A product's `external_code`: the code, such as "17", or "itemId:code:productId", with two ids from iFood. */
 export interface ExternalCode {
   itemId: string;
   externalCode: string;
@@ -14,6 +11,7 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
     const [itemId = '', code, productId] = stored.split(':');
     return { itemId, externalCode: code || itemId, ...(productId && { productId }) };
   }
+  // Earlier versions stored only the item's id.
   const isItemId = stored.length === 36 && stored.includes('-');
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
@@ -33,10 +31,7 @@ export function ownCode(stored: string | null): string | undefined {
   return externalCode && externalCode !== itemId ? externalCode : undefined;
 }
 
-/**
- * Returns the new `external_code` of a product that was found on iFood's menu: the item's ids from iFood with the
- * product's own code or, if it has none, the item's code. A stored value that already has this item's id stays.
- */
+/** Adds iFood's ids to a product's `external_code`. The product keeps its own code, if it has one. */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored

@@ -7,13 +7,7 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-/**
- * Returns a function that is called for each imported row, and chooses the row's id in our table. A row keeps the id
- * that it has at the platform. If it has none, or the id is taken in our table, it gets one that was never used before.
- *
- * `knownIds` are the platform's ids of all rows to import. New ids are higher than these, so that a row doesn't get an
- * id that a later row needs.
- */
+/** Returns a function that chooses an imported row's id. If possible, that is the row's id at the platform. */
 export function idChooser(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,
@@ -25,6 +19,7 @@ export function idChooser(
       .all()
       .map(({ id }) => id),
   );
+  // New ids are higher than all ids from the platform, so that no later row finds its id taken.
   let highest = Math.max(highestIdEver(table), ...[...knownIds].map((knownId) => readId(knownId) ?? 0));
   return (knownId) => {
     const id = readId(knownId);

@@ -14,10 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/**
- * True if iFood probably has our menu: at least one dish is stored with ids from iFood. Its `externalCode` contains
- * colons then, as in "itemId:code:productId".
- */
+/** True if iFood probably has our menu: a dish has ids from iFood, which are stored with colons. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

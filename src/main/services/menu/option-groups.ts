@@ -20,10 +20,7 @@ import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
 import { withNewPrice } from './product-options';
 
-/**
- * Handles requests that change a single option group or option, such as `menu:updateExtraItem`. When staff save a
- * product in its dialog, `saveExtraGroups` saves all its options at once instead.
- */
+/** Changes single option groups and options. The product's dialog saves them all at once, with `saveExtraGroups`. */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);

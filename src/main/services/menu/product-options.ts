@@ -26,19 +26,13 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * How a given list of options changes the stored list. Without a mode, the given list replaces the stored one, and a
- * new general price of an option removes its special prices for iFood and 99Food.
- * - 'changes': the given list only holds changed rows. All other rows stay, and a row that was deleted meanwhile
- *   isn't created again.
- * - 'import': the given list replaces the stored one, but the special prices for iFood and 99Food stay.
+ * By default, the given options replace the stored ones.
+ * - 'changes': only changed options are given, and all others stay.
+ * - 'import': prices for single marketplaces stay, even if the general price changes.
  */
 type SaveMode = 'changes' | 'import';
 
-/**
- * Saves a product's option groups with their options. A group without a list of options keeps those that it has.
- * Returns the ids of options that went on or off sale (`switched`), whether anything else changed (`isChanged`), and
- * whether groups or options were deleted (`isLess`).
- */
+/** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
 export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],
@@ -58,7 +52,7 @@ export function saveExtraGroups(
     if (removed || (!known && id && mode === 'changes')) continue;
     isChanged ||= !known || differs(known, columns);
     const groupId = saveExtraGroup(productId, columns, known);
-    if (!givenItems) continue;
+    if (!givenItems) continue; // the group keeps its options
     const items = compare(known?.items ?? [], givenItems, known && mode);
     isLess ||= items.gone.length > 0;
     isChanged ||= items.isOther;
@@ -84,10 +78,7 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/**
- * Saves those extras of a product that belong to no option group. Returns whether some went on or off sale, and whether
- * anything else changed.
- */
+/** Saves the extras that belong to no option group. */
 export function saveExtras(productId: number, extras: GivenExtra[], mode?: SaveMode) {
   const news = compare(readExtras(productId), extras, mode);
   const { gone, changed, added } = news;
@@ -109,10 +100,7 @@ function findGone(stored: { id: number }[], given: Given[], mode?: SaveMode): nu
   return stored.flatMap(({ id }) => (isGone(givenById.get(id)) ? id : []));
 }
 
-/**
- * Compares the given options with the stored ones, so that only changed rows are written. In the mode 'changes', a
- * given row whose id isn't stored is skipped, because the option was deleted meanwhile.
- */
+/** Compares the given options with the stored ones, so that only changed rows are written. */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],
   given: Row[],
@@ -122,12 +110,12 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // The options that went on or off sale. Deleted options that were sold out are included. Otherwise, iFood would keep
-  // such an option paused, even after staff have added it to our menu again.
+  // Includes deleted options that were sold out, so that iFood doesn't keep them paused when staff add them again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
+    // In the mode 'changes', a row whose id isn't stored was deleted meanwhile.
     if (row.removed || (!known && row.id && mode === 'changes')) continue;
     isOther ||= !known || differs({ ...known, available: row.available }, row);
     if (!known) added.push(row);
@@ -142,10 +130,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/**
- * Removes an option's prices for single marketplaces when its general price changes. No screen shows them, so staff
- * expect the new price to count everywhere. A new marketplace price in the same `change` is kept.
- */
+/** A new general price removes an option's prices for single marketplaces, which staff can't see on any screen. */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>

@@ -41,7 +41,7 @@ export const ninefood = new Integration({
     ),
 });
 
-/** Used by `keeper.ts`, which makes sure that only one of the restaurant's computers fetches the orders from 99Food. */
+/** What `keeper.ts` needs to check which of the restaurant's computers fetches the orders from 99Food. */
 export const store = {
   name: '99Food',
   integration: ninefood,

@@ -31,10 +31,7 @@ const fetchNinefood = (
   longestAnswerMs = LONGEST_ANSWER_MS,
 ): Promise<Response> => HttpLogger.fetch('99Food', url, { ...request, signal: AbortSignal.timeout(longestAnswerMs) });
 
-/**
- * Sends a request, and retries it after a lost connection, an error page or `TOO_MANY_CALLS`. The response may still be
- * a refusal: its `errno` says so.
- */
+/** Retries after a lost connection, an error page or `TOO_MANY_CALLS`. The response may be a refusal with `errno`. */
 export async function fetchWithRetryNineFood(
   url: string,
   request: LoggedRequest = {},
@@ -63,10 +60,7 @@ export async function fetchWithRetryNineFood(
   }
 }
 
-/**
- * True if 99Food itself has refused the request, with a status such as 400 and an `errno`. A response without `errno`
- * is the error page of a proxy, and doesn't say whether the request is wrong.
- */
+/** True if the refusal comes from 99Food itself. A proxy's error page has no `errno`. */
 const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
   response.status < 500 &&
@@ -92,13 +86,11 @@ export interface NineFoodAnswer {
   data: unknown;
 }
 
-/**
- * Parses 99Food's JSON. Resolves to undefined if the response doesn't come from 99Food, but for example from a proxy.
- * In responses about cancellations and refunds, the fields may be called `error_no` and `error_msg`.
- */
+/** Resolves to undefined if the response isn't from 99Food, but for example from a proxy. */
 async function readAnswer(response: Response): Promise<NineFoodAnswer | undefined> {
   const answer = parseJson(await response.text());
   if (!isRecord(answer)) return undefined;
+  // Responses about cancellations and refunds may call these fields `error_no` and `error_msg`.
   const { errno = answer.error_no, errmsg = answer.error_msg, data } = answer;
   return typeof errno === 'number' ? { errno, errmsg: String(errmsg ?? ''), data } : undefined;
 }
@@ -107,10 +99,7 @@ async function readAnswer(response: Response): Promise<NineFoodAnswer | undefine
 export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 
-/**
- * Sends a request with the store's token. Resolves to 99Food's response, even if 99Food has refused the request.
- * Rejects if there is no token, or no response that can be parsed.
- */
+/** Sends a request with the store's token. Resolves even if 99Food refuses the request: check the `errno`. */
 export async function askNinefood(path: string, details: RequestDetails = {}): Promise<NineFoodAnswer> {
   if (details.orderId !== undefined && !/^\d+$/.test(details.orderId)) {
     throw new Refusal('Código do pedido 99Food inválido');
@@ -128,10 +117,7 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
   return answer;
 }
 
-/**
- * 99Food accepts these ids only as JSON numbers. They are too long for JavaScript numbers, so ZarnFood holds them as
- * text, and removes their quotes from the finished JSON.
- */
+/** 99Food needs these ids as numbers, but JavaScript would round them. So they are strings until the JSON is built. */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
 function requestFor(
@@ -149,7 +135,7 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // Answers to a customer's cancellation or refund request need the token in this header.
+    // 99Food reads the token from the body, but for answers to cancellation and refund requests from this header.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

@@ -16,10 +16,7 @@ import {
 } from './updates';
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
-/**
- * Wraps a function that a screen calls to change 99Food's menu. The change waits while an older, queued change is being
- * sent, or else the older one could overwrite it.
- */
+/** Waits while a queued change is being sent to 99Food, because the older change could overwrite the new one. */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>
@@ -30,8 +27,7 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // The next six functions are called by the menu queue. They need no `inTurn`, because the queue itself waits until no
-  // other change is being sent.
+  // The menu queue calls the next six functions. They need no `inTurn`, because the queue waits for other changes.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

@@ -12,10 +12,7 @@ export const NOT_THERE = 'ninefood_not_there';
 
 const uploadReply = z.object({ taskID: text }).nullish().catch(null);
 
-/**
- * Uploads a whole menu, which 99Food then processes for some minutes. Resolves to the id of that task. When it is done,
- * 99Food sends an event with the same id.
- */
+/** Uploads a whole menu, which 99Food then processes for some minutes. Resolves to the id of that task. */
 export async function sendMenu(menu: object): Promise<string | undefined> {
   const reply = await askOrRefuse('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
   return uploadReply.parse(reply)?.taskID ?? undefined;
@@ -32,13 +29,11 @@ export async function sendChange(what: string, body: object): Promise<unknown> {
 const id = z.union([z.string(), z.number()]).transform(String);
 const switched = z.object({ failed: strictListOf(id) });
 
-/**
- * Puts a dish or an option on sale (1) or off sale (2). If 99Food refuses to switch the item, it still answers with
- * errno 0, but lists the item's id in `failed`.
- */
+/** Puts a dish or an option on sale (1) or off sale (2). */
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   const ids = { app_item_id: itemId, app_item_ids: [itemId] };
   const reply = switched.safeParse(await sendChange('item/updateItemStatus', { ...ids, status }));
+  // 99Food reports success (`errno` 0) even if it hasn't switched the item.
   if (reply.data?.failed.includes(itemId))
     throw new Refusal('O 99Food não ativou nem desativou um produto. Confira-o no painel do 99Food.');
 }

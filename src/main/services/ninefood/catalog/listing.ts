@@ -11,16 +11,10 @@ type Item = NineFoodMenu['items'][number];
 
 export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
-/**
- * True for ids such as "17", "MG_5" and "SUB_8". ZarnFood gives its dishes, option groups and options such ids when it
- * uploads them. What staff add on 99Food's own page gets other ids.
- */
+/** True for ids that ZarnFood gives its dishes, option groups and options, such as "17", "MG_5" and "SUB_8". */
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
-/**
- * True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our ids. Another program may have used the
- * same numbers for other dishes. So most entries must also have the same name as in ZarnFood.
- */
+/** True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our ids. */
 export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([
     ...items.map((item) => [item.app_item_id, item.item_name] as const),
@@ -37,14 +31,12 @@ export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): bool
       .from(categories)
       .all(),
   ].filter(({ id }) => namesThere.has(String(id)));
+  // Another program may have used the same ids for other dishes, so most names must be the same as well.
   const withSameName = shared.filter(({ id, name }) => isSameName(namesThere.get(String(id))!, name));
   return withSameName.length * 2 > shared.length;
 }
 
-/**
- * Converts 99Food's menu into the form that all marketplaces share. `isReplacing` is true if 99Food's menu will replace
- * ours, and false if it will be merged into ours.
- */
+/** Converts 99Food's menu to the form for all marketplaces. `isReplacing`: 99Food's menu will replace ZarnFood's. */
 export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): ListedCategory[] {
   const areNumbersOurs = hasOurNumbers(menu);
   const read = (item: Item) => readProduct(item, menu, areNumbersOurs);

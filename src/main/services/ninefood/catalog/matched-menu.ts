@@ -21,20 +21,13 @@ interface UploadedMenu {
   modifier_groups: Pick<Group, 'app_modifier_group_id' | 'app_mg_items'>[];
 }
 
-/**
- * 99Food's menu, with its dishes matched with ours. Example: if our menu was uploaded, our dish 17 is the item "17" at
- * 99Food. If the store's menu was made on 99Food's own page, the same dish may be the item "x-tudo", and is found by
- * its name.
- */
+/** Connects 99Food's dishes with ZarnFood's. Dishes created on 99Food's own page are found by their names. */
 export class MatchedMenu {
   /** True if our menu was uploaded to this store: an item id such as "17" then means our dish 17. */
   readonly hasOurNumbers: boolean;
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
-  /**
-   * 99Food's menu in the form that all marketplaces share, without the dishes that staff have deleted in ZarnFood since
-   * our menu was uploaded.
-   */
+  /** 99Food's menu in the form for all marketplaces, without the dishes that staff have deleted in ZarnFood. */
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
@@ -51,16 +44,14 @@ export class MatchedMenu {
     this.hasOurNumbers = hasOurNumbers(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
-    // True if the item was uploaded from ZarnFood, and its dish was deleted in ZarnFood since. Such an item must not be
-    // matched with a newer dish of the same name.
+    // An uploaded dish that was deleted in ZarnFood must not be taken for a newer dish of the same name.
     const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // `isDeletedHere` only recognises ids such as "17". If a deleted dish had another id at 99Food, such as "x-tudo",
-    // ZarnFood has stored that id, so that the item isn't matched with a newer dish.
+    // These deleted dishes had other ids at 99Food than in ZarnFood, so `isDeletedHere` doesn't recognise them.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -76,10 +67,7 @@ export class MatchedMenu {
 
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
-  /**
-   * Finds our category in 99Food's menu by its id, or else by its name. If neither is found, this returns a category at
-   * 99Food whose dishes are all in our category.
-   */
+  /** Finds our category in 99Food's menu by its id, its name or else its dishes. */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;
@@ -100,30 +88,24 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // In a menu that was uploaded from ZarnFood (`hasOurNumbers`), our groups have ids such as "MG_5". Staff have added
-    // a group if it has another kind of id, and a name that none of our groups has.
+    // In a menu from ZarnFood (`hasOurNumbers`), staff must have added each group whose id and name aren't ours.
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
     return this.menu.modifier_groups.filter(isAdded).map(({ app_modifier_group_id: id }) => id);
   }
 
-  /**
-   * Returns the options that staff have added to our option group on 99Food's own page. Throws if the group can't be
-   * read, because sending it without these options would delete them.
-   */
+  /** Returns the options that staff have added to our option group on 99Food's own page. */
   optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
+    // Sending the group without the options that staff have added would delete them.
     if (!group && this.problem) throw this.problem;
     const isAdded = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
       !hasOurIdFormat(id) && !ourOptions.some(({ name }) => name === this.items.get(id)?.item_name);
     return group?.app_mg_items.filter(isAdded) ?? [];
   }
 
-  /**
-   * Returns our menu together with the dishes that staff have added on 99Food's own page. Without them, the upload of
-   * our menu would delete these dishes.
-   */
+  /** Adds the dishes that exist only at 99Food to our menu, because uploading our menu would delete them otherwise. */
   extend(ourMenu: UploadedMenu) {
     const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
     const addedItems = new Map(added.map(({ tie }) => [tie, this.items.get(tie)!]));
@@ -146,10 +128,7 @@ export class MatchedMenu {
     };
   }
 
-  /**
-   * Adds the dishes that only 99Food has (`itemIds`) to our categories, each to the one that it has at 99Food. If
-   * ZarnFood lacks that category, the category is added as well.
-   */
+  /** Puts the dishes that only 99Food has into their categories. Categories that ZarnFood lacks are added. */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);
     const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>
@@ -168,12 +147,9 @@ export class MatchedMenu {
   }
 }
 
-/**
- * Adds two fields that 99Food requires when a group is uploaded, but leaves out when it lists the group. `is_required`
- * is 1 for yes and 2 for no. `buy_mode` is 1 if customers may choose several options.
- */
+/** Adds two fields that 99Food requires in an upload, but leaves out when it lists a group. */
 const complete = (group: Group) => ({
-  is_required: group.quantity_min_permitted ? 1 : 2,
-  buy_mode: (group.quantity_max_permitted ?? 1) > 1 ? 1 : 0,
+  is_required: group.quantity_min_permitted ? 1 : 2, // 1 is yes, 2 is no
+  buy_mode: (group.quantity_max_permitted ?? 1) > 1 ? 1 : 0, // 1 lets customers choose several options
   ...group,
 });

@@ -7,8 +7,7 @@ import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
 /*
- * These functions build what 99Food gets: dishes, options, option groups, categories and the whole menu. With
- * `matchedMenu`, they keep what staff have changed on 99Food's own page, such as paused dishes and added options.
+ * These functions build what 99Food gets. With `matchedMenu`, they keep what staff have changed on 99Food's own page.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
@@ -19,10 +18,7 @@ export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${i
 export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 2);
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
-/**
- * Returns the status to send for a dish, option or category: 1 is on sale, 2 is off sale. If staff have paused it on
- * 99Food's own page, it stays paused until they switch it in ZarnFood.
- */
+/** What staff have paused on 99Food's own page stays paused until they switch it in ZarnFood. */
 function statusOf(
   type: SyncEntityType,
   id: number,
@@ -31,8 +27,7 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // Staff may have paused the dish at 99Food, in a part of the menu that can't be read. So send no status: 99Food then
-  // keeps its own.
+  // We couldn't read whether staff have paused this entry at 99Food. Without a status, 99Food changes nothing.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

@@ -31,19 +31,13 @@ const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 const uploads = new TaskQueue();
 let lastUploadAt = 0;
 
-/**
- * While 99Food's photo server is down, each photo costs a minute of retries. After three failures in a row, no photo is
- * sent for five minutes, and the menu is uploaded without them.
- */
+/** After three failures in a row, no photo is sent for five minutes: each failure costs a minute of retries. */
 const OUTAGES_BEFORE_REST = 3;
 const REST_MS = 5 * 60_000;
 const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
-/**
- * Resolves to the URL of a dish's photo, and uploads the photo to 99Food first if necessary. Undefined if the dish has
- * no photo, or if it can't be uploaded.
- */
+/** Resolves to the URL of a dish's photo. A photo that 99Food doesn't have yet is uploaded first. */
 async function publishPhoto({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
   const photo = await readPicture(imagePath);
@@ -66,10 +60,7 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
   });
 }
 
-/**
- * Resolves to the URL of the photo to send for a dish, or to undefined if none has to be sent. Usually, this is the
- * photo that 99Food already shows: an uploaded menu replaces all photos, so it must contain those that should stay.
- */
+/** Resolves to the URL of the photo to send for a dish. */
 export async function photoFor(
   dish: Product,
   matchedMenu: MatchedMenu,
@@ -79,6 +70,7 @@ export async function photoFor(
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
   if (matchedMenu.problem && !isReplaced) return undefined;
+  // An uploaded menu replaces all photos, so it must contain those that should stay.
   if (shown && !isReplaced && !isRemovedHere) return shown;
   // If our photo can't be sent, the one that 99Food shows is better than none.
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);

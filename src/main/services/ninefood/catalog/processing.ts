@@ -5,9 +5,8 @@ import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/que
 import { getSettings, ninefood } from '../access';
 
 /*
- * 99Food takes minutes to process an uploaded menu, and shows the former menu until then. A single change that is sent
- * meanwhile only reaches the former menu, and is lost when the uploaded one replaces it. So such changes are sent again
- * afterwards.
+ * 99Food takes minutes to process an uploaded menu, and then undoes all changes that were sent meanwhile. So ZarnFood
+ * sends these changes again.
  */
 
 /** If no event says that 99Food has processed a menu, the menu counts as processed after this time. */
@@ -30,21 +29,14 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );
 
-/**
- * Called after 99Food has accepted a single change. If 99Food is still processing an older menu, that menu will undo
- * the change. So the change is queued once more.
- */
+/** Queues a change once more if 99Food is processing an older menu, which will undo the change. */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // Normally, a change that the last uploaded menu contains isn't repeated. But if 99Food is processing an older menu
-  // before that one, the older menu would undo the change for some minutes.
+  // If several menus are being processed, an older one may even undo changes that the last one contains.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
 }
 
-/**
- * Called when 99Food has processed the menu of the upload `taskId`. All queued changes become due now, including those
- * that `repeatIfUndone` has queued once more.
- */
+/** All queued changes become due, because 99Food has processed the uploaded menu. */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();
   ninefood.update({ settings: { uploadTasks: uploadTasks.slice(uploadTasks.indexOf(taskId) + 1) } });
