@@ -161,7 +161,7 @@ export class MenuService {
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
       // If the dish has no option groups left, 99Food only removes the old ones when the whole menu is uploaded.
-      if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
+      if (groups?.hasDeletions) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
   }

@@ -33,9 +33,9 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
   if (!owner) return;
-  // A code that ZarnFood made from the owner's id can be replaced. A code that staff typed can't.
-  if (code !== String(owner.id) || owner.externalCode === code)
-    throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
+  // For a dish without a code, ZarnFood sends iFood the id as the code. Only such a code can be replaced.
+  const isMadeFromId = code === String(owner.id) && owner.externalCode !== code;
+  if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
   // Replaces the owner's code with the id of its item at iFood.
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();

@@ -37,13 +37,13 @@ export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],
   mode?: SaveMode,
-): { isChanged: boolean; isLess: boolean; switched: number[] } {
+): { isChanged: boolean; hasDeletions: boolean; switched: number[] } {
   const stored = readExtraGroups(productId);
   const gone = findGone(stored, groups, mode);
   if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
 
-  let isLess = gone.length > 0;
-  let isChanged = isLess;
+  let hasDeletions = gone.length > 0;
+  let isChanged = hasDeletions;
   const lost = stored.flatMap(({ id, items }) => (gone.includes(id) ? items : []));
   const switched = lost.flatMap(({ id, available }) => (available ? [] : id));
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
@@ -54,7 +54,7 @@ export function saveExtraGroups(
     const groupId = saveExtraGroup(productId, columns, known);
     if (!givenItems) continue; // the group keeps its options
     const items = compare(known?.items ?? [], givenItems, known && mode);
-    isLess ||= items.gone.length > 0;
+    hasDeletions ||= items.gone.length > 0;
     isChanged ||= items.isOther;
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
     switched.push(...items.switched);
@@ -64,7 +64,7 @@ export function saveExtraGroups(
     newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
   }
   if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
-  return { isChanged, isLess, switched };
+  return { isChanged, hasDeletions, switched };
 }
 
 function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {
