@@ -21,18 +21,13 @@ import { quit } from './shell/system';
 import { openMainWindow, openSplash } from './shell/windows';
 import { isDamage, isStorageFailure, messageOf } from './utils/errors';
 
-/**
- * Starts the database, the window and the services. Only a database that can't be read or written stops the start.
- * After any other error, the next steps still run.
- */
+/** Starts the program. Only a database that can't be read or written stops the start. */
 export async function start(): Promise<void> {
-  // Writing to the console fails once the terminal is closed. That error is ignored: reporting it would write to the
-  // console again, in an endless loop.
+  // Errors from writing to a closed terminal are ignored. Reporting them would write to the terminal again, endlessly.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // `quit()` ends the program on these signals. The listeners of the library `atomically` are removed, because on
-  // Windows they would end the program at once.
+  // On Windows, the signal listeners of the library `atomically` would end the program at once, so they are removed.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
     // Add this listener before the others are removed: a signal without any listener would end the program at once.

@@ -21,8 +21,7 @@ export function App() {
       <ConfirmModal />
       <CatalogSyncProgressModal />
       {isFirstRun && pathname !== '/onboard' && pathname !== '/login' ? (
-        // This computer has no user account yet. Staff create one in the setup wizard, or sign in on the sign-in page
-        // with the restaurant's account in the cloud.
+        // This computer has no user account yet. Staff can also sign in with the restaurant's account in the cloud.
         <Navigate to="/onboard" replace />
       ) : !isFirstRun && pathname === '/onboard' ? (
         <Navigate to="/login" replace />
@@ -50,8 +49,7 @@ function useFirstRun() {
 
   useEffect(() => {
     void initialize()
-      // Only the program's own window sends this request. Browsers on the restaurant's network can't run the wizard,
-      // and the back end would refuse their request until a user has signed in.
+      // Only the program's own window may send this request before a user has signed in.
       .then(() => isDesktop() && invoke(IpcChannel.AUTH_CHECK_ONBOARD))
       .then(setIsFirstRun)
       .catch((error: unknown) => {

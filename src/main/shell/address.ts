@@ -5,10 +5,7 @@ import { writeFileSync } from 'atomically';
 
 import { userDataFolder } from '../config/paths';
 
-/**
- * The port and the secret key with which windows on this computer reach the running program. The file `shell.json`
- * keeps them after the program has ended, so that the next start can use the same port.
- */
+/** The port and the secret key with which windows on this computer reach the running program. */
 export interface Address {
   port: number;
   key: string;
@@ -16,12 +13,10 @@ export interface Address {
 
 const addressFile = join(userDataFolder, 'shell.json');
 
-/**
- * Returns the port of the last start, so that the program can use it again. If the program has restarted itself, also
- * returns the key, so that open pages can reconnect.
- */
+/** Returns the port of the last start, so that the program can use it again. */
 export function addressToReclaim(): { preferredPort?: number; key?: string } {
   const last = readLastAddress();
+  // The key stays valid only if the program has restarted itself, so that open pages can reconnect.
   return { preferredPort: last?.port, key: process.env.ZARNFOOD_KEEP_KEY ? last?.key : undefined };
 }
 

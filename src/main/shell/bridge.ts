@@ -4,11 +4,10 @@ import type { PageMessage, ShellMessage } from './messages';
 
 type Callback = (payload: unknown) => void;
 
-/**
- * Creates `window.desktop`, through which a page calls the back end. The server sends this function's source code to
- * the browser, which runs it before the page's own scripts. So it can't use anything that is defined outside of it.
- */
+/** Creates `window.desktop`, through which a page calls the back end. */
 export function placeBridge(): void {
+  // The browser gets only the source code of this function, so it can't use anything defined outside of it.
+
   const LARGEST_FILE = 90 * 1024 * 1024;
   const calls = new Map<
     number,
@@ -123,8 +122,7 @@ export function placeBridge(): void {
     addEventListener('click', () => void Notification.requestPermission(), { once: true });
   }
 
-  // The address contains the secret key. The browser now has the key in a cookie, so it is removed from the address bar
-  // and from the history.
+  // Removes the secret key from the address bar and the history. The browser has stored it in a cookie.
   history.replaceState(history.state, '', location.pathname + location.hash);
   keepConnected();
 }

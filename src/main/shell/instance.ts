@@ -8,10 +8,7 @@ import { readLastAddress } from './address';
 
 let lock: Database.Database | undefined;
 
-/**
- * Locks the data folder, because two running programs would both print and number the orders. If ZarnFood is already
- * running with this folder, its window is brought to the front, and this returns false.
- */
+/** Locks the data folder, because two running programs would both print and number the orders. */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
   try {

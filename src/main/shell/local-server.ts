@@ -10,10 +10,7 @@ import { WebSocketServer } from 'ws';
 import type { Address } from './address';
 
 export interface ShellServer extends Address {
-  /**
-   * The program's address with the secret key, so that any browser on this computer can open it. A page's route can be
-   * appended (`#/kitchen`).
-   */
+  /** The program's address with the secret key. Any browser on this computer can open it. */
   url: string;
 }
 
@@ -26,10 +23,7 @@ export interface ServerOptions {
   onActivate: () => void;
 }
 
-/**
- * The HTTP server for the program's own windows. It listens on loopback only. Because any web page and any program on
- * this computer can call a loopback port, it also checks the origin and a secret key.
- */
+/** Serves the program's own windows. Any web page can call a loopback port, so a secret key is needed. */
 export async function startLocalServer({
   preferredPort = 0,
   key = randomBytes(24).toString('base64url'),

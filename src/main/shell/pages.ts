@@ -108,10 +108,7 @@ export class Page implements CallingWindow {
   }
 }
 
-/**
- * Returns the user of a session token, even if the token has expired: on this computer, users stay signed in until they
- * close the window.
- */
+/** Expired sessions are accepted: on this computer, users stay signed in until they close the window. */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
   const check = session ? await validateToken(session, { evenExpired: true }) : undefined;
   return check?.valid ? check.user : undefined;

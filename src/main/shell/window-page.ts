@@ -2,11 +2,9 @@
 declare function zarnfoodOpenOutside(url: string): void;
 declare function zarnfoodKeepBounds(bounds: { x: number; y: number; width: number; height: number }): void;
 
-/**
- * Runs in each page of the program's own windows. Links to iFood's website open in the user's usual browser, where the
- * user may already be signed in to iFood.
- */
+/** Runs in each page of the program's own windows. */
 export function prepareWindowPage(): void {
+  // Links to iFood's website open in the user's usual browser, where the user may be signed in.
   const belongsOutside = (url: string): boolean => {
     const { hostname } = new URL(url, location.href);
     return hostname === 'ifood.com.br' || hostname.endsWith('.ifood.com.br');

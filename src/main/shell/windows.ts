@@ -145,10 +145,6 @@ const canOpenWindows = (): boolean =>
   (process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) &&
   findBrowser() !== undefined;
 
-/**
- * Returns the folder for the browser's profile. If the data folder can't be written to, it is a temporary folder, so
- * that a window can still open and show staff this problem.
- */
 function findProfileFolder(): string {
   const folder = join(userDataFolder, 'browser');
   try {
@@ -156,6 +152,7 @@ function findProfileFolder(): string {
     accessSync(folder, constants.W_OK);
     return folder;
   } catch {
+    // A window must still open, to show staff that the data folder can't be written to.
     return join(tempFolder, 'zarnfood-browser');
   }
 }
@@ -177,8 +174,7 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // The browser opens the first window when it starts. For another window, its program is started again with the same
-  // profile, which makes the running browser open one.
+  // Starting the browser again with the same profile makes the running browser open another window.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');
@@ -225,8 +221,7 @@ function followBrowser(launched: Browser): void {
     browser = mainWindow = kitchenWindow = undefined;
     if (code === 0 || !server) return void quit();
     console.error('[Main] O navegador da janela caiu; código:', code);
-    // Opens the window again. If the browser crashed right after its start, it would probably crash again. Then this
-    // only prints ZarnFood's address, which can be opened in any other browser.
+    // A browser that crashed right after its start would probably crash again. Then only the address is printed.
     if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
     else process.stdout.write(`Janela: ${server.url}\n`);
   });

@@ -1,7 +1,4 @@
-/**
- * The time in milliseconds by a clock that never jumps: this computer's time when the program started, plus what has
- * passed since. Use it to measure waits, because `Date.now()` jumps when somebody corrects the computer's clock.
- */
+/** The time in milliseconds, for measuring waits. `Date.now()` would jump when the computer's clock is corrected. */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 
 /** Smaller changes of the clock are ignored, because every computer's clock drifts a little. */
@@ -9,8 +6,7 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How many milliseconds this computer's clock is ahead of `steadyNow()`. Each time the clock is corrected, an entry
- * with the new difference is added. `since` is the time of the correction, by `steadyNow()`.
+ * How many milliseconds this computer's clock is ahead of `steadyNow()`. Each correction of the clock adds an entry.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -34,8 +30,7 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  // A clock that is put back from 12:00 to 11:00 shows 11:30 twice. Use the later 11:30, so that the result is never
-  // too large.
+  // A clock that is put back shows some times twice. With the later one, the result is never too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
     // `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS, so the times may be wrong by that much.
@@ -44,10 +39,7 @@ export function passedSince(time: Date | number): number {
   return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));
 }
 
-/**
- * The clock of an external server, such as iFood's. Dates from that server are compared with this clock, because the
- * computer's own clock may differ.
- */
+/** The clock of an external server, such as iFood's. It may differ from this computer's clock. */
 export class PartnerClock {
   private ahead: number | undefined;
 
@@ -61,7 +53,7 @@ export class PartnerClock {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }
 
-  /** Converts a date from the server to this computer's time. */
+  /** Corrects a date from the server by the difference between the server's clock and this computer's. */
   toLocal(time: Date): Date {
     return new Date(time.getTime() - this.now() + Date.now());
   }

@@ -12,10 +12,7 @@ interface KeyMaterial {
   fallback: string;
 }
 
-/**
- * Encrypts secrets with a key that is derived from this computer's id. If a secret can't be encrypted or decrypted, the
- * result is an empty text.
- */
+/** Encrypts and decrypts secrets with a key derived from this computer's id. If that fails, returns an empty text. */
 export class FieldCipher {
   private readonly material: KeyMaterial;
   private machineKey?: Buffer;

@@ -12,8 +12,5 @@ function field(value: unknown): string {
 
 const NEEDS_QUOTES = /[",\r\n]|^\s|\s$/;
 
-/**
- * True if a spreadsheet would run the text as a formula, such as a customer's name "=HYPERLINK(...)". Phone numbers may
- * begin with a plus, but aren't formulas.
- */
+/** True if a spreadsheet would run the text as a formula. Phone numbers may begin with a plus. */
 const isFormula = (text: string): boolean => /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s().,-]+$/.test(text);

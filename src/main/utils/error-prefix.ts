@@ -1,9 +1,6 @@
 import { isRefusal, messageOf, Refusal } from './errors';
 
-/**
- * If the work fails, puts `what` in front of the error message: "Falha ao procurar Calabresa no iFood: Forbidden". A
- * `Refusal` stays a `Refusal` with the same code.
- */
+/** Puts `what` in front of the message of an error: "Falha ao procurar Calabresa no iFood: Forbidden". */
 export async function withErrorPrefix<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();

@@ -5,10 +5,7 @@ interface RefusalOptions extends ErrorOptions {
   code?: string;
 }
 
-/**
- * An expected error: the program works, but can't do what the user wants, for example because the register is closed.
- * The message is Portuguese and is shown to the user. It is logged as information, and not reported.
- */
+/** An expected error, such as a closed register. It isn't reported, and users see its Portuguese message. */
 export class Refusal extends Error {
   override readonly name = 'Refusal';
   readonly code: string | undefined;
@@ -22,10 +19,7 @@ export class Refusal extends Error {
 export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
-/**
- * Runs an action such as deleting a row. If other rows still refer to that row, throws a `Refusal` with `text`, which
- * is shown to staff.
- */
+/** Runs an action such as deleting a row. Throws a `Refusal` with `text` if other rows refer to that row. */
 export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
   try {
     return action();
@@ -47,10 +41,7 @@ export const codeOf = (error: unknown): string => String((error as { code?: unkn
 export const isDamage = (error: unknown): boolean =>
   /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS|DATA))/.test(codeOf(error));
 
-/**
- * True if a file can't be read or written, for example because the disk is full, the permission is missing, or another
- * program is using the file.
- */
+/** True if a file can't be read or written, for example because the disk is full. */
 export const isStorageFailure = (error: unknown): boolean =>
   /^(SQLITE_(FULL|CANTOPEN|READONLY|IOERR|PERM|BUSY|LOCKED)|(ENOSPC|EDQUOT|EACCES|EPERM|EBUSY|EROFS|EIO|ENOTDIR)$)/.test(
     codeOf(error),
@@ -76,10 +67,7 @@ const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(Z_DATA_ERROR|Z_BUF_ERROR)$/, 'O arquivo está danificado e não pode ser lido. Escolha outro.'],
 ];
 
-/**
- * Returns the Portuguese text that staff read about an error: the message of a `Refusal`, the text for a known error
- * code, or a general text.
- */
+/** Returns the Portuguese text that staff read about an error. */
 export function textFor(error: unknown): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (cause instanceof Refusal) return cause.message;

@@ -5,10 +5,7 @@ import { codeOf } from './errors';
 const ATTEMPTS = 50;
 const PAUSE_MS = 100;
 
-/**
- * Runs an action on a file, such as renaming or deleting it, and repeats it for up to 5 seconds while the file is in
- * use. On Windows, virus scanners open each file that was just written.
- */
+/** Repeats an action while its file is in use. On Windows, virus scanners open each file that was just written. */
 export async function whenFree<Result>(action: () => Result | Promise<Result>): Promise<Result> {
   for (let attempt = 1; ; attempt++) {
     try {

@@ -3,10 +3,7 @@ import { messageOf, Refusal } from './errors';
 const CODE_BLOCK = /```(?:json)?\s*([\s\S]*?)```/;
 const CLOSING: Record<string, string> = { '{': '}', '[': ']' };
 
-/**
- * Returns the JSON value in an AI's reply. It may be in a code block or between sentences, and closing brackets may be
- * missing at the end.
- */
+/** Returns the JSON value in an AI's reply. Sentences may surround it, and its last brackets may be missing. */
 export function extractJson(raw: string | null | undefined): unknown {
   if (!raw) throw new Refusal('Resposta da IA vazia.');
   const text = (CODE_BLOCK.exec(raw)?.[1] ?? raw).trim();

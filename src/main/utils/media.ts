@@ -12,8 +12,7 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the absolute path of a media file, given its media URI or its path. Returns an empty text if that isn't a
- * file in a subfolder of the data folder.
+ * Returns the absolute path of a stored media file, or an empty text for anything outside the data folder's subfolders.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';
@@ -41,10 +40,7 @@ export function toRelativePath(path: string): string {
   return isMediaFile(file) ? relative(userDataFolder, file) : path;
 }
 
-/**
- * Stores a picture and returns its media URI. The file is named after a hash of the content, so that equal pictures are
- * stored once.
- */
+/** The file is named after a hash of its content, so that equal pictures are stored once. */
 export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extension = '.jpg'): string {
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
@@ -73,10 +69,7 @@ const isAbsolutePath = (path: string): boolean => isAbsolute(path) || /^[a-z]:/i
 const platformPath = (path: string): string =>
   normalize(path.replace(/%appdata%/gi, () => systemAppDataFolder()).replace(/[\\/]/g, sep));
 
-/**
- * True for files in a subfolder of the data folder. Files directly in the data folder, such as the database and the
- * secrets, don't count.
- */
+/** The data folder itself holds the database and the secrets, so only files in its subfolders count as media. */
 function isMediaFile(file: string): boolean {
   if (!isAbsolutePath(file)) return false;
   const inside = relative(userDataFolder, file);

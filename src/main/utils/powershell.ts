@@ -15,8 +15,7 @@ export const runProgram: RunProgram = async (program, args) =>
   (await promisify(execFile)(program, args, { timeout: LIMIT_MS, windowsHide: true })).stdout;
 
 /**
- * Runs a PowerShell script. Pass values such as a printer's name in `parameters`. Never insert them into the script's
- * text, where PowerShell could run parts of them as commands.
+ * Pass values in `parameters`, never inside the script's text, where PowerShell could run parts of them as commands.
  */
 export async function runScript(run: RunProgram, script: string, parameters: Record<string, string>): Promise<string> {
   const file = temporaryFile('.ps1');
@@ -29,16 +28,13 @@ export async function runScript(run: RunProgram, script: string, parameters: Rec
 export const temporaryFile = (ending: string): string =>
   join(tmpdir(), `zarnprint_${Date.now()}_${randomBytes(6).toString('hex')}${ending}`);
 
-/**
- * Writes a temporary file, runs the work, and deletes the file. Only the user who runs ZarnFood can read the file,
- * because it may hold a customer's address.
- */
 export async function withFile<Result>(
   file: string,
   content: string | Uint8Array,
   work: () => Promise<Result>,
 ): Promise<Result> {
   try {
+    // Only the user who runs ZarnFood may read the file: it may contain a customer's address.
     await writeFile(file, content, { mode: 0o600 });
     return await work();
   } finally {

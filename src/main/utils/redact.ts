@@ -13,10 +13,7 @@ const LONGEST_TEXT = 5000;
 
 const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
-/**
- * Returns a copy of the value for a log or an error report. Secrets are removed, and long texts are cut. The copy can
- * always be converted to JSON.
- */
+/** Returns a copy for a log or an error report, without secrets. It can always be converted to JSON. */
 export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
   try {
     return copy(value, longestText, []);
@@ -25,10 +22,7 @@ export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unk
   }
 }
 
-/**
- * Like `redact`, for the body of a request or a response. A JSON text is parsed first, or the secrets in it wouldn't be
- * found.
- */
+/** Parses a JSON text first, so that `redact` finds the secrets in it. */
 export function redactBody(body: unknown, options?: { longestText?: number }): unknown {
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }

@@ -1,9 +1,6 @@
 import { loggerService } from '../services/logger.service';
 
-/**
- * Calls `pass` at an interval, but never twice at the same time. If a call fails, the error is logged, and the next
- * call comes as usual. Returns a function that stops the timer.
- */
+/** Calls `pass` at an interval, but never twice at the same time. Returns a function that stops the timer. */
 export function repeat(what: string, everyMs: number, pass: () => unknown): () => void {
   let running = false;
   const timer = setInterval(() => {

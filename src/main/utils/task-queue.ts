@@ -1,7 +1,4 @@
-/**
- * Queues asynchronous tasks: those with the same name run one after another, in the order of the calls. Tasks with
- * different names don't wait for each other.
- */
+/** Runs tasks with the same name one after another. Tasks with different names don't wait for each other. */
 export class TaskQueue {
   private readonly last = new Map<string, Promise<unknown>>();
 

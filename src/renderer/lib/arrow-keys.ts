@@ -7,10 +7,7 @@ const DIRECTIONS: Record<string, { x: number; y: number }> = {
   ArrowRight: { x: 1, y: 0 },
 };
 
-/**
- * Moves the focus to the nearest tile in the direction of the pressed arrow key. Use it as `onKeyDown` of elements with
- * `data-tile` inside an element with `data-tiles`.
- */
+/** Moves the focus to the nearest tile in the direction of the pressed arrow key. */
 export function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const direction = DIRECTIONS[event.key];
   const from = event.currentTarget;

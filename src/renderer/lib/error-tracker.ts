@@ -11,10 +11,7 @@ interface Breadcrumb {
 
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
-/**
- * True if the back end has refused a request, for example because of a wrong password. Only these errors have a string
- * as their `code`. The window doesn't report them, because the back end reports them if necessary.
- */
+/** True if the back end has refused a request. Only these errors have a string as their `code`. */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';
 
@@ -137,6 +134,7 @@ export class ErrorTracker {
   }
 
   private reportRejection(reason: unknown): void {
+    // The back end reports refused requests itself, if necessary.
     if (isRefusal(reason)) return;
     const { name, message, stack } = readError(reason);
     void this.report({

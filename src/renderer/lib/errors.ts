@@ -17,25 +17,18 @@ export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeed
   return answer as Succeeded<Answer>;
 }
 
-/**
- * Use this as the `catch` callback of a request. It throws the error again, with `text` before the message. A
- * RequestRefused stays a RequestRefused, so that the error tracker still ignores it.
- */
+/** For the `catch` of a request: throws the error again, with `text` before the message. */
 export const rethrowWithPrefix =
   (text: string) =>
   (error: unknown): never => {
     const words = `${text} ${errorText(error, '')}`.trim();
+    // A RequestRefused must stay a RequestRefused, so that the error tracker ignores it.
     throw error instanceof RequestRefused
       ? new RequestRefused({ success: false, error: words })
       : new Error(words, { cause: error });
   };
 
-/**
- * Waits for a request. If it throws or returns `{ success: false }`, a toast shows the reason, and the result is false:
- *
- *     const answer = await orToast(invoke(IpcChannel.TABLES_PAY_ITEMS, payment), 'Erro ao receber');
- *     if (answer === false) return;
- */
+/** If the request throws or returns `{ success: false }`, a toast shows the reason, and the result is false. */
 export const orToast = <Answer>(
   request: Promise<Answer>,
   title: string,

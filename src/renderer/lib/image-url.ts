@@ -3,8 +3,8 @@ import { isDesktop } from './desktop';
 const MEDIA_SCHEME = 'media://';
 
 /**
- * Returns the URL at which this page can load a stored picture, or an empty string if there is no picture. `reference`
- * is a text such as "media://images/products/a.jpg", a file path (in older data), or a complete URL.
+ * Returns the URL of a stored picture, such as "media://images/products/a.jpg". In older data, `reference` is a file
+ * path.
  */
 export function resolveImageUrl(reference: string | null | undefined): string {
   if (!reference) return '';

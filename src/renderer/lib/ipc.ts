@@ -12,8 +12,8 @@ export interface IpcClient {
   /** Sends a request to the back end. The response may be `{ success: false }`, which `orThrow` turns into an error. */
   invoke: Invoke;
   /**
-   * Listens to an event of the back end until the returned function is called. Browsers on the network receive no
-   * events: their pages must poll instead.
+   * Listens to an event until the returned function is called. Browsers on the network receive no events, and must
+   * poll.
    */
   on: Subscribe;
 }
@@ -26,9 +26,8 @@ const createInvoke =
 const STATUS_CHECK_MS = 10_000;
 
 /**
- * Sends a request over the network and reads the whole response. There is no timeout, because some requests take
- * minutes. Instead, `/status` is requested every ten seconds. If that fails, the connection is lost, and the request is
- * aborted.
+ * There is no timeout, because some requests take minutes. Instead, the request is aborted once `/status` can't be
+ * reached.
  */
 async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
   const controller = new AbortController();
@@ -56,8 +55,7 @@ async function post(token: string | null, channel: string, args: unknown[]) {
   if (next) renewSession(next, token);
   // The body is empty if the handler returns nothing.
   if (response.ok) return text ? JSON.parse(text) : undefined;
-  // Sign the user out: the session has expired, or the user was removed from the team. After the next sign-in, the same
-  // page opens again.
+  // Sign the user out: the session has expired, or the user was removed from the team.
   if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
   const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
@@ -79,8 +77,7 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // `browserSession` reads the token from localStorage, even before `useAuthStore` has loaded it. The token of a user
-  // who doesn't want to stay signed in isn't in localStorage. `sessionToken` reads it from `useAuthStore`.
+  // localStorage has the token even before `useAuthStore` has loaded it, but only for users who stay signed in.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

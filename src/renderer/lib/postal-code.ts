@@ -13,8 +13,7 @@ export const formatPostalCode = (typed: string | null | undefined): string =>
 type AddressField = 'addressZip' | 'addressStreet' | 'addressNeighborhood' | 'addressCity' | 'addressState';
 
 /**
- * Looks up a postal code as soon as its eight digits are typed, and fills in the other address fields of the form.
- * `onAnswer` gets null if the code doesn't exist, and undefined if the postal-code services can't be reached.
+ * `onAnswer` gets null if the postal code doesn't exist, and undefined if the postal-code services can't be reached.
  */
 export function usePostalCode(
   setField: (name: AddressField, text: string) => void,

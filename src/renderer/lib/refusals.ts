@@ -14,23 +14,18 @@ export class RequestRefused extends Error {
   }
 }
 
-/**
- * The Portuguese messages for refused requests, by the refusal's `code`. The back end's own messages for these codes
- * are in English, because other programs get them, too.
- */
+/** The back end's own messages for these codes are in English, because other programs read them, too. */
 const TEXTS: Readonly<Record<string, string>> = {
   order_not_found: 'O pedido não existe mais.',
   status_not_allowed: 'O status deste pedido já tinha mudado. Atualize a tela e confira.',
   register_closed: 'O caixa está fechado. Abra o caixa para receber.',
 };
 
-/**
- * Returns the message to show for a failed request, without technical prefixes. For errors of the browser itself, such
- * as a TypeError, returns `unknown`, because their messages are in English.
- */
+/** Returns the message to show for a failed request. */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };
   if (typeof code === 'string' && Object.hasOwn(TEXTS, code)) return TEXTS[code]!;
+  // The browser's own errors, such as a TypeError, have English messages, which aren't shown.
   const isOurs = error instanceof RequestRefused || (error instanceof Error && error.name === 'Error');
   const message = isOurs ? error.message : typeof error === 'string' ? error : '';
   return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || unknown;

@@ -1,7 +1,4 @@
-/**
- * Call this once each time a dialog opens. The returned function gives each request an id. If the user sends a request
- * again without changes, it gets the same id, so that the back end doesn't carry it out twice.
- */
+/** Call this once per opened dialog. An unchanged request keeps its id, so that the back end runs it once. */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

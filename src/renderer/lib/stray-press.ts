@@ -1,13 +1,7 @@
-/**
- * After an element has moved, presses on it are ignored for this many milliseconds. The user may have aimed at the
- * element that was in this place before.
- */
+/** How long presses on a moved element are ignored, because the user may have aimed at something else. */
 const SETTLING_MS = 700;
 
-/**
- * Makes an element ignore presses for a moment. Call this when the element has just moved or appeared, or when pressing
- * it now does something else.
- */
+/** Makes an element ignore presses for a moment, after it has moved, appeared, or changed what it does. */
 export function markAsMoved(element: HTMLElement | null): void {
   if (element) element.dataset.movedAt = String(performance.now());
 }
@@ -17,12 +11,7 @@ const isSettling = (control: Element): boolean =>
     (place) => place.contains(control) && performance.now() - Number(place.dataset.movedAt) < SETTLING_MS,
   );
 
-/**
- * Ignores presses that were meant for something else:
- * - on an element that has just moved under the finger (see `markAsMoved`),
- * - the second click of a double click, if the first click has changed what is there: it has replaced the button,
- *   changed its label, or closed a dialog that covered another button.
- */
+/** Ignores presses that were meant for something else, because the screen has just changed under the finger. */
 export function stopStrayPresses(): void {
   let last: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {
@@ -31,9 +20,9 @@ export function stopStrayPresses(): void {
     const target = event.target as Element;
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
+    // The second click of a double click is ignored if the first has replaced or renamed the control.
     const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Store the clicked control even if the click is ignored below because the control has just moved. The user then
-    // clicks it again, and that click must work.
+    // Remember this click even if it is ignored below. Otherwise the next one could count as a stray second click.
     if (event.type === 'click' && !isStraySecond) last = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
@@ -47,8 +36,7 @@ export function stopStrayPresses(): void {
     event.stopPropagation();
   };
   addEventListener('keydown', checkKey, { capture: true });
-  // Check `mousedown`, too, because it moves the focus. Otherwise the second press of a double click would take the
-  // focus from a dialog that the first press has opened.
+  // Without this, the second press of a double click would take the focus from a dialog that just opened.
   addEventListener('mousedown', check, { capture: true });
   addEventListener('click', check, { capture: true });
 }

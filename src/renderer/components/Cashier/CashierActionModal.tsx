@@ -42,8 +42,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // Expenses need an expense category, or else the income statement would count them as income. Cash that is put into
-  // the register isn't part of that statement, so it may have any category.
+  // Expenses need an expense category, or else the income statement would count them as income.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');

@@ -2,8 +2,7 @@ import { cn } from '@renderer/lib/cn';
 import { type ReactNode, useId } from 'react';
 import { Area, type AreaProps, CartesianGrid, Tooltip, type TooltipProps } from 'recharts';
 
-// This file contains the parts that all charts share. All charts set `isAnimationActive` to false, because a bar that
-// is still growing shows a wrong value.
+// All charts set `isAnimationActive` to false, because a bar that is still growing shows a wrong value.
 
 const TEXT = { fill: 'var(--color-muted)', fontSize: 13 };
 

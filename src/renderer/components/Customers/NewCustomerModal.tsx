@@ -14,10 +14,7 @@ interface NewCustomerModalProps {
   onClose: () => void;
 }
 
-/**
- * Adds a customer during a sale. If the phone number belongs to a stored customer, that customer is updated instead.
- * Staff are asked before this replaces the stored name.
- */
+/** Adds a customer during a sale, or updates the stored customer who has this phone number. */
 export function NewCustomerModal({
   initialName = '',
   initialPhone = '',

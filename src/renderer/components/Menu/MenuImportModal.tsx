@@ -77,8 +77,8 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
             Cancelar
           </Button>
           {step === 'photos' && (
-            // After ten presses on the disabled button, a dialog asks for the code of ZarnFood's support staff. The
-            // <span> counts the presses, because a disabled button gets no events.
+            // Ten presses let ZarnFood's support staff unlock their tools. The <span> counts them, because a disabled
+            // button gets no events.
             <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
               <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
                 Analisar com IA

@@ -1,9 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react';
 
-/**
- * Returns a function that tells if the component was removed from the screen. Call it after a request, because staff
- * may have closed the dialog meanwhile: `if (isUnmounted()) return;`
- */
+/** Call the returned function after a request, because staff may have closed the dialog meanwhile. */
 export function useIsUnmounted(): () => boolean {
   const unmounted = useRef(false);
   useEffect(() => {

@@ -63,10 +63,7 @@ export const Total = ({ label, reais, className }: TotalProps) => (
   </div>
 );
 
-/**
- * Shows the amount to pay, and the change to give back or the amount that is still missing. Put it in a dialog's
- * footer, so that it stays visible when the dialog is scrolled.
- */
+/** Put this in a dialog's footer, so that the amount to pay stays visible when the dialog is scrolled. */
 export function Due({ reais, received }: { reais: number; received: number | null }) {
   const change = received ? roundToCents(received - reais) : 0;
   return (

@@ -55,8 +55,7 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
         }
         description={<Origin order={order} />}
         onClose={onClose}
-        // Focus the content, not the first button, which is "Cancelar Pedido". Otherwise, staff who press Enter twice
-        // to open an order would press this button, too.
+        // Don't focus the first button, "Cancelar Pedido": staff who press Enter twice to open an order would press it.
         initialFocus={content}
         footer={
           <>

@@ -31,9 +31,7 @@ export interface Bill extends PaymentDefaults {
    * The table's number, or "Balcão", "Retirada" or "Entrega". For these three, the service fee isn't preselected.
    */
   number: number | string;
-  /**
-   * The orders on the bill. If the bill has no payment method, discount or change, those of the first order are used.
-   */
+  /** If the bill has no payment method or discount, those of the first order are preselected. */
   orders: (PaymentDefaults & { items: BillItem[] })[];
   /** The price of all goods, before fees and discount. */
   totalAmount: number;

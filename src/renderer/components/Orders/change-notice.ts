@@ -4,10 +4,7 @@ import { changeToGive } from '@shared/utils/order-totals';
 
 import type { CloseBillResult } from './PaymentModal';
 
-/**
- * Returns the options of a toast that shows the change to give back, or undefined if there is none. The cashier needs
- * this toast, because the payment dialog has closed by then.
- */
+/** The options of a toast with the change to give back. The payment dialog has closed by then. */
 export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,
   due: number | undefined,

@@ -39,10 +39,7 @@ export function progressOf(steps: TimelineStep[]): number {
   return Math.max(0, last) / (steps.length - 1);
 }
 
-/**
- * The price of a line with its extras. Marketplaces send it as `subtotal`. For all other lines it is calculated,
- * because their `subtotal` excludes the extras.
- */
+/** The price of a line with its extras. Only marketplaces include the extras in `subtotal`. */
 export const lineAmount = (line: ShownLine, source: string): number =>
   (isMarketplace(source) && line.subtotal) || roundToCents(unitPriceWithExtras(line) * line.quantity);
 

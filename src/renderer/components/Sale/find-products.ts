@@ -1,10 +1,7 @@
 import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
-/**
- * Returns the available products whose name matches the search text. Without a search text, returns the available
- * products of the category, or of all categories if `categoryId` is null.
- */
+/** Returns the available products of a category. A search text is looked up in all categories. */
 export function findProducts(
   products: ProductSummary[],
   search: string,

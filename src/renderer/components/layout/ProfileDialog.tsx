@@ -17,10 +17,7 @@ const TABS = [
 
 const MIN_PASSWORD_LENGTH = 6;
 
-/**
- * Edits the account of a user who signed in with an e-mail address. Staff who signed in with a PIN can only sign out
- * here: their id belongs to another database table, so saving would change the wrong account.
- */
+/** Staff who signed in with a PIN can only sign out here: their accounts are in another database table. */
 export function ProfileDialog({ onClose }: { onClose: () => void }) {
   const { user, logout } = useAuthStore();
   const navigate = useNavigate();

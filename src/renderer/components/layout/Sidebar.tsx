@@ -34,10 +34,7 @@ interface SidebarProps {
 
 type Entry = Omit<NavItemProps, 'isExpanded' | 'onClick'>;
 
-/**
- * A narrow column of icons at the left edge. When expanded, it also shows labels, and covers a part of the page instead
- * of pushing the page aside.
- */
+/** When expanded, the sidebar covers a part of the page instead of pushing the page aside. */
 export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: SidebarProps) {
   const user = useAuthStore((state) => state.user);
   const mayManage = useMayManage();

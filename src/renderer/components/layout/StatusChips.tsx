@@ -87,10 +87,7 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
 
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
-/**
- * The text and the colour for the status of the AI attendant. It counts as active only while WhatsApp is connected,
- * because it can't answer customers otherwise.
- */
+/** The AI attendant counts as active only while WhatsApp is connected, because it can't answer customers otherwise. */
 function useBotLook(aiEnabled: boolean): Look {
   const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
     reloadOn: ['zarnzap:connected'],

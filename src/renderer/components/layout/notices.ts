@@ -57,10 +57,7 @@ function describeCancellation({ id, source, cancelledBy }: NoticeData['order_can
 
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
-/**
- * Returns the toast for a notification, or undefined if staff needn't be interrupted. `count` is the number of
- * notifications of this kind that came at once. The toast shows that number and the details of the last one.
- */
+/** Returns one toast for `count` notifications that came at once. `notice` is the last of them. */
 export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
   const last = toastOfOne(notice);
   if (!last || count === 1) return last;

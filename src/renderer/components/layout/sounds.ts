@@ -9,10 +9,7 @@ export function getAudioContext(): AudioContext {
   return context;
 }
 
-/**
- * Plays an alert sound by its name, with or without ".wav", at a volume from 0 to 1. If no sound file can be played, a
- * synthetic sound is played instead.
- */
+/** Plays an alert sound at a volume from 0 to 1. The name may end in ".wav". */
 export async function playSound(name: string, volume = 0.8): Promise<void> {
   if (!name) return;
   const sound = name.replace(/\.wav$/, '');
@@ -77,8 +74,7 @@ async function play(tones: (audio: AudioContext, now: number) => void): Promise<
   try {
     const audio = getAudioContext();
     const asked = Date.now();
-    // Browsers play no sound before the user's first click on the page, and `resume` waits for that click. If the click
-    // comes too late, the alert isn't played.
+    // Before the user's first click on the page, browsers play no sound, and `resume` waits for that click.
     if (audio.state === 'suspended') await audio.resume();
     if (Date.now() - asked < MAX_DELAY_MS) tones(audio, audio.currentTime);
   } catch (error) {

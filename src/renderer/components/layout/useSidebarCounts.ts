@@ -4,10 +4,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { OrderStatus } from '@shared/types/values';
 
 const IN_PROGRESS: OrderStatus[] = ['new', 'confirmed', 'preparing', 'ready'];
-/**
- * How often the counts are loaded again, in milliseconds. Browsers on the restaurant's network need this, because they
- * receive no events from the back end.
- */
+/** Browsers on the restaurant's network need this polling, because they receive no events from the back end. */
 const POLL_MS = 30_000;
 
 /** The numbers of open orders, occupied tables and stock alerts for the sidebar. */

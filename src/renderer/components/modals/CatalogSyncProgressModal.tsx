@@ -11,10 +11,7 @@ import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
 
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
 
-/**
- * Shows the progress of sending menu changes to iFood, 99Food and the web menu. The card is in the lower left corner,
- * where it doesn't cover buttons such as "save". A click on the card beside its buttons goes to the page behind it.
- */
+/** Shows the progress of sending menu changes to iFood, 99Food and the web menu. */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();
   const [details, setDetails] = useState<{ title: string; error: string } | null>(null);
@@ -25,6 +22,7 @@ export function CatalogSyncProgressModal() {
       {rows.length > 0 && (
         <section
           aria-label="Sincronização de Cardápio"
+          // Only the card's buttons can be clicked. Other clicks go to the page behind the card.
           className="border-line bg-surface pointer-events-none fixed bottom-6 left-6 z-40 w-90 max-w-[calc(100vw-3rem)] rounded-xl border shadow-lg transition-[opacity,translate] duration-250 md:left-22 starting:translate-y-5 starting:opacity-0 [&_button]:pointer-events-auto"
         >
           <h2 className="border-line flex items-center gap-2 border-b px-4 py-3 text-sm font-bold tracking-wide uppercase">

@@ -13,10 +13,7 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
-/**
- * Passes the progress of menu uploads to `setEntries`, and removes each entry five seconds after its upload has ended.
- * Returns a function that stops this.
- */
+/** Passes the progress of menu uploads to `setEntries`. Returns a function that stops this. */
 export function followSync(
   on: IpcClient['on'],
   setEntries: (change: (entries: SyncEntries) => SyncEntries) => void,
@@ -50,10 +47,7 @@ export function followSync(
   };
 }
 
-/**
- * The options for toasts about sending our menu to a platform. Each platform has one toast id, so a new toast replaces
- * its last one.
- */
+/** Each platform has one toast id, so that a new toast replaces the platform's last one. */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 
 function announceEnd(provider: SyncProviderName, { success, error }: SyncProgress): void {

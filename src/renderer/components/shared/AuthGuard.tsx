@@ -40,7 +40,7 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   return children;
 }
 
-/** Validates the stored session. Afterwards `useAuthStore` has either a user that the back end confirmed, or none. */
+/** Checks the stored session. Without a valid one, the program's own window signs in with the saved password. */
 async function checkSession(): Promise<void> {
   const { token, user, logout } = useAuthStore.getState();
   if (!token) {

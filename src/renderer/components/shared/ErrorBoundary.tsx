@@ -17,10 +17,7 @@ interface ErrorBoundaryState {
 
 const isUnloaded = ({ message }: Error): boolean => message.includes('dynamically imported module');
 
-/**
- * True if the program was updated while this window was open. The update has given the files of the pages new names, so
- * the window must be reloaded to find them.
- */
+/** True if the program was updated while this window was open. The pages' files then have new names. */
 async function isOutdated(): Promise<boolean> {
   const script = document.querySelector('script[type=module]')?.getAttribute('src') ?? '';
   const page = await fetch(location.href)

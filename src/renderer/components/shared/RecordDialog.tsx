@@ -6,10 +6,7 @@ interface RecordDialogProps extends Pick<
   DialogProps,
   'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
 > {
-  /**
-   * The requests whose data the form shows. The form can't be saved until all are loaded, because saving would erase
-   * the fields that are still missing.
-   */
+  /** The requests whose data the form shows. Saving before all are loaded would erase the missing fields. */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
   /** The error message if one of the `needs` couldn't be loaded. */
   failure?: string;

@@ -11,10 +11,7 @@ interface TimeInputProps {
   fallback: string;
 }
 
-/**
- * A field for a time of day. The colon isn't needed: "1830", "930" and "9" are times, too. The browser's own time field
- * isn't used because it shows "06:30 PM" on a computer that is set to English.
- */
+/** A field for a time of day. The browser's own field shows "06:30 PM" on a computer set to English. */
 export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) {
   const [draft, setDraft] = useState<{ typed: string; before: string }>();
 
