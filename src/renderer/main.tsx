@@ -8,7 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-// Stop React from logging rendering errors. The error tracker would report that log line, and then ignore the more
-// detailed report from ErrorBoundary as a repetition.
+// Keep React from logging rendering errors, or else the error tracker ignores the more detailed report from
+// ErrorBoundary.
 const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
 root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

@@ -1,10 +1,7 @@
 import { type Changes, changesOf, withChanges } from '@shared/utils/changes';
 import { useState } from 'react';
 
-/**
- * The state of a form for a record that other windows may also edit. `values` are the fields to show. Send only
- * `changes` when saving, so that the edits of other windows aren't overwritten.
- */
+/** The state of a form. When saving, send only `changes`, so that the edits of other windows aren't overwritten. */
 export function useChanges<Fields extends object>(stored: Fields) {
   const [changes, setChanges] = useState({} as Changes<Fields>);
   return {
@@ -14,10 +11,7 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /**
-     * Call this after `changes` were saved and `stored` was loaded again. It removes the saved edits, and keeps those
-     * that the user has made since.
-     */
+    /** Call this after `changes` were saved. Edits that the user has made meanwhile are kept. */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

@@ -1,11 +1,7 @@
 import { useState } from 'react';
 import { type Location, useLocation } from 'react-router';
 
-/**
- * Calls `follow` with the query of the page's URL when the page opens, and each time a link leads to the page again:
- *
- *     useLinkedQuery((query) => setSearch(query.get('search') ?? ''));
- */
+/** Calls `follow` with the URL's query when the page opens, and again when a link leads to the open page. */
 export function useLinkedQuery(follow: (query: URLSearchParams) => void): void {
   const location = useLocation();
   const [followed, setFollowed] = useState<Location>();

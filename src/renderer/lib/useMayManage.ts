@@ -6,10 +6,7 @@ import { isDesktop } from './desktop';
  */
 export const MANAGEMENT_PAGES = ['/menu', '/stock', '/financial', '/reports', '/settings'];
 
-/**
- * True if the user may open `MANAGEMENT_PAGES`. In the program's own window, all users may open them. In a browser on
- * the network, only managers may.
- */
+/** In the program's own window, all users may open `MANAGEMENT_PAGES`. In a browser, only managers may. */
 export function useMayManage(): boolean {
   const role = useAuthStore((state) => state.user?.role);
   return isDesktop() || role === 'admin';

@@ -21,10 +21,7 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/**
- * The current time for texts such as "há 5 min", rounded down to a multiple of `everyMs`. The component renders again
- * whenever the rounded time changes.
- */
+/** The current time, which is updated every `everyMs` milliseconds. */
 export function useNow(everyMs = 15_000): Date {
   const time = useSyncExternalStore(subscribe, () => Math.floor(now / everyMs) * everyMs);
   return useMemo(() => new Date(time), [time]);

@@ -18,15 +18,9 @@ export interface RequestState<Data> {
 
 export interface RequestOptions {
   reloadOn?: readonly EventName[];
-  /**
-   * How often the data is loaded again, in milliseconds. Browsers on the network receive no events, so their default is
-   * one minute for requests with `reloadOn`.
-   */
+  /** How often the data is loaded again, in milliseconds. */
   every?: number;
-  /**
-   * After a change of the arguments, keeps showing the old data until the new data is loaded. Use it for the pages and
-   * filters of one list, but never if the old data would belong to another customer.
-   */
+  /** Shows the old data until the new data is loaded. Never use this for the data of a single customer. */
   keepPrevious?: boolean;
 }
 
@@ -39,13 +33,7 @@ interface Answer<Data> {
   error?: string;
 }
 
-/**
- * Loads what a screen shows, and loads it again when the arguments change:
- *
- *     const orders = useRequest(IpcChannel.ORDERS_LIST, [{ status }], { reloadOn: ['order:new'] });
- *
- * While the arguments are null, no request is sent.
- */
+/** Loads the data for a screen, and loads it again when `args` change. Sends no request while `args` is null. */
 export function useRequest<C extends ChannelName>(
   channel: C,
   args: Parameters<Channels[C]> | null,
@@ -57,16 +45,14 @@ export function useRequest<C extends ChannelName>(
   return useLoad<Parameters<Channels[C]>, Data>(channel, args, ask, options);
 }
 
-/**
- * Like `useRequest`, for data that needs several requests. `ask` sends them. Put all changing values that `ask` uses
- * into `args`, because the data is loaded again when `args` change. Errors are logged with `name`.
- */
+/** Like `useRequest`, for data that needs several requests. `args` must contain all changing values that `ask` uses. */
 export function useLoad<Args extends unknown[], Data>(
   name: string,
   args: Args | null,
   ask: (...args: Args) => Promise<Data>,
   {
     reloadOn = [],
+    // Browsers on the network receive no events, so they load the data again every minute.
     every = reloadOn.length > 0 && !isDesktop() ? 60_000 : undefined,
     keepPrevious,
   }: RequestOptions = {},

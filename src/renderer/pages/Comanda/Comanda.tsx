@@ -25,8 +25,7 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // When a bar of `WaitingCarts` appears or disappears, the page moves. Presses are then ignored for a moment, because
-    // they could hit the wrong table. A page that has just opened hasn't moved.
+    // Presses could hit the wrong table when a bar of `WaitingCarts` moves the page, so ignore them for a moment.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);

@@ -95,10 +95,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/**
- * True if the dish has a required option that always costs extra, such as its size. This page can't ask for options, so
- * the dish would be sold too cheaply.
- */
+/** True if the dish has a required option that always costs extra. This page can't ask for options. */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

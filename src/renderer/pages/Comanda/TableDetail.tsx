@@ -21,8 +21,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   useAnswer('GET /menu');
   const { request, loading: sending } = useWaiterApi();
   const [isPaying, setPaying] = useState(false);
-  // If the answer to a payment gets lost, the waiter sends the payment again. It has the same id then, so it is
-  // recorded only once.
+  // A payment that is sent again keeps its id, so that it is recorded only once.
   const [requestIdOf] = useState(requestIds);
   // Shows the newest order first.
   const orders = [...(table?.orders ?? [])].reverse();
@@ -46,7 +45,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   function addOrder() {
-    // Only warn about a closed register: the waiter can already enter the order while a colleague opens the register.
+    // This is only a warning: the waiter can enter the order while a colleague opens the register.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
     go(
       menuPath(tableNumber),

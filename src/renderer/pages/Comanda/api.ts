@@ -17,10 +17,7 @@ interface Details<C extends Call> {
   /** Replaces `:number` or `:id` in the path: the table's number or the order's id. */
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
-  /**
-   * The session token to send, by default that of the signed-in waiter. If the waiter who took an order has signed out,
-   * the order is sent with that waiter's old token.
-   */
+  /** The session token to send, by default that of the signed-in waiter. */
   session?: string;
 }
 
@@ -35,8 +32,7 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     timeoutMs: method === 'GET' ? READ_TIMEOUT_MS : SEND_TIMEOUT_MS,
   });
   if (status === 401 && call !== 'POST /auth') {
-    // Ends the stored session only if this request was sent with its token. If the waiter has signed in again
-    // meanwhile, the new session is still valid.
+    // If the waiter has signed in again meanwhile, the new session is still valid.
     if (browserSession.token() === token) browserSession.expire();
     if (!session) askForPin();
     throw new SessionExpired();

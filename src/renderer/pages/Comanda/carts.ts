@@ -21,10 +21,7 @@ export interface CartLine {
 
 interface Order {
   lines: CartLine[];
-  /**
-   * The ids of the open orders that the guests had when the waiter began this order. If those orders belong to another
-   * table now, the guests have moved there.
-   */
+  /** The ids of the guests' open orders, by which the restaurant's computer notices that the guests have moved. */
   bill?: number[];
   /** The guests' new table. Set when the order is refused because the guests have moved. */
   movedTo?: number;
@@ -35,11 +32,10 @@ interface Order {
 }
 
 /**
- * A waiter's order for a table, until the kitchen has it or the waiter discards it. `state` is one of:
- * - `filling`: the waiter is choosing dishes. The cart is discarded when the waiter leaves the table's menu.
- * - `sending`: the waiter has sent the order, and the restaurant's computer hasn't answered yet. The order can't be
- *   changed, and is sent again when the connection is back.
- * - `onHold`: the order isn't sent until the waiter has checked it. `refusal` is the message that tells the waiter why.
+ * A waiter's order for a table, until the kitchen has received it:
+ * - `filling`: the waiter is choosing dishes.
+ * - `sending`: the request is repeated until the restaurant's computer replies.
+ * - `onHold`: the waiter must check the order before it is sent. `refusal` tells the waiter why.
  */
 export type Cart = Order &
   (
@@ -58,10 +54,7 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
-/**
- * How long an order without an answer is sent again. After that, the waiter must check it first, or else a phone could
- * send last night's order the next morning.
- */
+/** Without this limit, a phone that was offline could send last night's order in the morning. */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
@@ -73,10 +66,7 @@ function storedCarts(): Carts | undefined {
   return carts && Object.fromEntries(Object.entries(carts).map(([number, cart]) => [number, withState(cart)]));
 }
 
-/**
- * Adds the fields that are missing in a cart which an older version of this page has stored. An order without `sentBy`
- * is sent in the name of the waiter who is signed in now.
- */
+/** Adds the fields that are missing in carts from an older version of this page. */
 function withState(cart: object): Cart {
   const state = 'sentAt' in cart ? 'sending' : 'refusal' in cart ? 'onHold' : 'filling';
   return { state, sentBy: { user: null, session: null }, ...cart } as Cart;
@@ -136,10 +126,7 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-/**
- * Sends the order. `to` only matters if the guests have moved to another table: 'guests' sends the order to their new
- * table, and 'table' to the old one.
- */
+/** If the guests have moved, 'guests' sends the order to their new table, and 'table' to the old one. */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.state === 'sending') return;
@@ -175,10 +162,7 @@ onReturn(resendCarts);
 /** The requestIds of the orders whose request is still running, so that none is sent twice at the same time. */
 const underway = new Set<string>();
 
-/**
- * Sends the order of a cart in the state `sending`. When the kitchen has the order, the cart is deleted. A refused
- * order is put on hold. Without an answer, the cart stays `sending`, and `resendCarts` tries again.
- */
+/** Sends an order. Without an answer, the cart stays `sending`, and `resendCarts` tries again. */
 async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
@@ -208,8 +192,7 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // True if the signed-in waiter's session has expired. The order is sent after they have entered their PIN again.
-    // `oldSession` is only set if the order is from a waiter who has signed out.
+    // The signed-in waiter is asked for the PIN. An order with `oldSession` is from a waiter who has signed out.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;

@@ -31,10 +31,7 @@ export class NoConnection extends Error {
   }
 }
 
-/**
- * Sends a request and reads its whole answer. Throws `NoConnection` if no answer comes, or if the answer isn't JSON.
- * Such an answer is from another server, for example the login page of a Wi-Fi network.
- */
+/** Sends a request and reads its answer. Throws `NoConnection` if no answer in JSON comes. */
 export async function reach(
   address: string,
   { timeoutMs, ...request }: RequestInit & { timeoutMs: number },
@@ -42,6 +39,7 @@ export async function reach(
   const slow = setTimeout(() => setConnection('slow'), SLOW_AFTER_MS);
   try {
     const response = await fetch(address, { ...request, signal: abortAfter(timeoutMs) });
+    // An answer that isn't JSON is from another server, for example the login page of a Wi-Fi network.
     const answer: unknown = await response.json();
     setConnection('good');
     return { ok: response.ok, status: response.status, answer };

@@ -28,10 +28,7 @@ interface Entry {
   trail: string[];
   /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;
-  /**
-   * Only stored with a table's menu: the ids of the open orders on the guests' bill. If these orders belong to another
-   * table later, the guests have moved there.
-   */
+  /** Only stored with a table's menu: the ids of the guests' open orders. */
   bill?: number[];
 }
 
@@ -59,10 +56,7 @@ export function go(path: string, bill?: number[]): void {
   tell();
 }
 
-/**
- * Goes back to the page `path`. If that page isn't in the browser's history, it replaces the current page. The phone's
- * back key then doesn't lead to the page that was left.
- */
+/** Goes back to the page `path`, or replaces the current page if `path` isn't in the browser's history. */
 export function returnTo(path: string): void {
   const { trail } = entry();
   const place = trail.lastIndexOf(path);

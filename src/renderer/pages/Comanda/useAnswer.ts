@@ -25,10 +25,7 @@ export function reloadShownAnswers(): void {
   for (const reload of reloads) reload();
 }
 
-/**
- * Sends a request when a page opens, and returns the answer. Sends it again when the connection is back, when the
- * phone's screen is turned on, and every `everyMs` milliseconds. `of` is the table's number in the request's path.
- */
+/** Sends a request when a page opens, and repeats it every `everyMs` milliseconds. */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;
   const cached = useAnswers((answers) => answers[key]);

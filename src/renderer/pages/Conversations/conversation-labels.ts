@@ -43,10 +43,7 @@ const OPEN: StatusLook = {
   avatar: 'tint-success',
 };
 
-/**
- * How a chat is shown in the list. While the AI attendant is off, its chats are shown as open, because staff must
- * answer them.
- */
+/** While the AI attendant is off, its chats are shown as open, because staff must answer them. */
 export const lookOf = (status: ConversationEntry['status'], isAttendantOn: boolean): StatusLook =>
   status === 'bot' && !isAttendantOn ? OPEN : STATUS_LOOKS[status];
 
@@ -68,10 +65,7 @@ const PASSES: Record<ConversationFilter, (conversation: ConversationEntry) => bo
 
 export const nameOf = ({ customerName }: ConversationEntry): string => customerName || 'Cliente';
 
-/**
- * Filters the chats that are loaded already, so that the list reacts at once. The back end then searches all chats by
- * the same rules.
- */
+/** Filters the loaded chats until the back end has searched all chats. Both must use the same rules. */
 export function findConversations(
   conversations: ConversationEntry[],
   search: string,

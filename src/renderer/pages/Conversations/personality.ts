@@ -2,10 +2,7 @@ import { PERSONALITY_TRAIT_GROUPS } from './choices';
 
 export const MOST_TRAITS = 5;
 
-/**
- * Selects or deselects a trait of the AI attendant's personality. A newly selected trait replaces its opposite. Returns
- * undefined if more than `MOST_TRAITS` traits would be selected.
- */
+/** Selects or deselects a trait. Returns undefined if more than `MOST_TRAITS` would be selected. */
 export function toggleTrait(chosen: string[], id: string): string[] | undefined {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   const opposite = PERSONALITY_TRAIT_GROUPS.flatMap(({ traits }) => traits).find((trait) => trait.id === id)?.opposite;

@@ -54,10 +54,7 @@ export function useChatDesk(): void {
   }, [on]);
 }
 
-/**
- * Opens the chat whose id is in the URL, such as "/conversations?id=7" after a click on a notice. Then removes the id
- * from the URL, so that a later click on a notice of this chat opens it again.
- */
+/** Opens the chat whose id is in the URL, such as "/conversations?id=7". */
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();
   const linkedId = Number(query.get('id'));
@@ -65,16 +62,15 @@ function useLinkedConversation(): void {
   useEffect(() => {
     if (!linkedId) return;
     void useConversationStore.getState().selectConversation(linkedId);
+    // Remove the id, so that another click on the notice changes the URL and opens the chat again.
     setQuery({}, { replace: true });
   }, [linkedId, setQuery]);
 }
 
-/**
- * Adds a file that is dropped on the window to the open chat. By default, the browser would leave the page to show the
- * file.
- */
+/** Adds a file that is dropped on the window to the open chat. */
 function useDroppedFiles(): void {
   useEffect(() => {
+    // By default, the browser would leave this page to show the file.
     const keepPage = (event: DragEvent) => event.preventDefault();
     const take = (event: DragEvent) => {
       const { selectedConversationId } = useConversationStore.getState();

@@ -24,8 +24,7 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // Once the list is empty, let the next new dispute open automatically. While other disputes are listed, none of them
-  // replaces a dispute that has just closed, because staff might press a button that they meant for the closed one.
+  // Let a new dispute open by itself only after the list was empty. Otherwise, staff might answer the wrong dispute.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

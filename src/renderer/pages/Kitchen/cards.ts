@@ -34,10 +34,7 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /**
-   * How long ago the order came, such as "há 12 minutos". For an order that is due later, the time until then, such as
-   * "em 5 horas".
-   */
+  /** How long ago the order came. For a scheduled order, the time until it is due. */
   waitingTime: string;
 }
 

@@ -13,10 +13,7 @@ const TO_PREPARE = { toPrepare: true, includeDetails: true, limit: 1000 };
 const CANCELLED_CARD_MS = 15_000;
 const ALERT = { duration: 8000 };
 
-/**
- * The orders that the kitchen has to prepare. Events keep them up to date in the program's own windows. Browsers on the
- * network get no events, so the page also calls `request.reload` every ten seconds.
- */
+/** The kitchen's orders. Browsers on the network get no events, so the page must call `request.reload` regularly. */
 export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const { invoke, on } = useIpc();
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);

@@ -1,10 +1,7 @@
 import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/**
- * Makes a card ignore presses for a moment after it took another card's place or its order got a new status, because
- * the cook may have aimed at the previous button. Each text in `cards` contains an order's id and status.
- */
+/** Cards that moved or changed ignore presses for a moment, because the cook may have aimed at the previous button. */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);
   const order = cards.join();

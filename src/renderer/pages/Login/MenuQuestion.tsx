@@ -2,10 +2,7 @@ import { Button, Dialog } from '@renderer/ui';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
 
-/**
- * The results of a sign-in after which the owner must decide which menu to keep: the one in the cloud or the one on
- * this computer. Until then, the restaurant isn't connected to its cloud account.
- */
+/** After these results of a sign-in, the owner must choose between the cloud's menu and this computer's menu. */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
 
 export const isQuestion = (link: CloudLink | undefined): link is OpenQuestion =>

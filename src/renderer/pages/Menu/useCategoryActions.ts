@@ -65,10 +65,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   return { create, rename, remove, setActive };
 }
 
-/**
- * Tells what is deleted together with a category. Ingredients are named, too: this page doesn't show them, but they are
- * deleted and also disappear from all recipes.
- */
+/** Also names the ingredients: this page doesn't show them, but they are deleted with the category. */
 function describeLoss({ productCount, ingredientCount }: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
   const products = productCount > 0 && `${productCount} ${productCount === 1 ? 'produto' : 'produtos'}`;
   const ingredients = ingredientCount > 0 && `${ingredientCount} ${ingredientCount === 1 ? 'insumo' : 'insumos'}`;

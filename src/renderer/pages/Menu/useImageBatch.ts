@@ -12,10 +12,7 @@ import type { Selection } from './useSelection';
 /** What the AI charges for one picture, in reais. */
 const PRICE_OF_AN_IMAGE = 0.25;
 
-/**
- * Lets the AI generate pictures for the selected products. If none are selected, it does so for all listed products
- * without a picture. The pictures are only stored when staff press "Salvar".
- */
+/** Lets the AI generate pictures for the selected products, or else for all listed products without a picture. */
 export function useImageBatch(listed: readonly Product[], selection: Selection) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

@@ -16,10 +16,7 @@ export function useProductActions(reload: () => Promise<void>) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { setProductField, dropFields, forgetProduct } = useQuickEditStore.getState();
 
-  /**
-   * Loads a product for its dialog, with the unsaved changes that staff made in the product table. If the product can't
-   * be loaded, shows the reason and returns null.
-   */
+  /** Loads a product for its dialog, with the unsaved changes from the product table. */
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
@@ -37,8 +34,7 @@ export function useProductActions(reload: () => Promise<void>) {
   }
 
   /**
-   * Saves the changes that staff made in the product's dialog. Unsaved changes from the product table are saved, too,
-   * because the dialog has shown them as the product's values.
+   * Also saves the unsaved changes from the product table, because the dialog has shown them as the product's values.
    */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };

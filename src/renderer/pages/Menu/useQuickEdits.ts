@@ -68,10 +68,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
 
 export type QuickEditing = ReturnType<typeof useQuickEdits>;
 
-/**
- * Sends all changes, one request after the other. If one of them fails, staff can simply save again: it does no harm to
- * send a change twice.
- */
+/** If a request fails, staff can save again: it does no harm to send a change twice. */
 async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, categoryOrder, productOrders }: QuickEdits) {
   const changes = [...pendingChanges].map(([id, edit]) => ({ id, ...edit }));
   if (changes.some(({ name }) => name?.trim() === ''))

@@ -9,10 +9,7 @@ export interface Account {
   confirmPassword: string;
 }
 
-/**
- * True if a password or PIN differs from its confirmation. False while one of the two is empty, so that no error is
- * shown too early.
- */
+/** False while one of the two texts is empty, so that no error is shown too early. */
 export const differ = (first: string, second: string): boolean => first !== '' && second !== '' && first !== second;
 
 export function findAccountProblem({ isRegister, name, email, password, confirmPassword }: Account) {

@@ -65,8 +65,7 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // With automatic confirmation, the column "Novo" is hidden while it is empty. Orders that are being confirmed right
-  // now don't count, or else the column would appear for a moment with each new order.
+  // Orders that are being confirmed automatically don't count, or else the column "Novo" would appear for a moment.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {

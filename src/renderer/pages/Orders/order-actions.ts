@@ -79,11 +79,9 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  /**
-   * Handles the button on an order's card. If the order is scheduled for later, staff must confirm that its preparation
-   * starts now, because the card doesn't show the scheduled time.
-   */
+  /** Handles the button on an order's card. */
   async function act(order: ShownOrder) {
+    // Ask staff first, because the card doesn't show the scheduled time.
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });
     return advance(order);

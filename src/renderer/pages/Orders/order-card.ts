@@ -30,12 +30,9 @@ const HEADER_COLORS: Readonly<Record<string, string>> = {
 export const channelHeaderColor = (order: Order): string =>
   HEADER_COLORS[channelOf(order)] ?? 'bg-source-counter text-on-source';
 
-/**
- * The customer's name on an order's card. For an order from a marketplace, this is the name that the marketplace sent,
- * because its courier asks for that name.
- */
 export function cardCustomerName(order: OrderListEntry): string {
   if (order.orderType === 'table') return customerNameOf(order) ?? 'MESA';
+  // A marketplace's courier asks for the name that the marketplace has sent.
   const name = isMarketplace(order.source) ? order.externalCustomerName : customerNameOf(order);
   return (name || 'CLIENTE').toLocaleUpperCase('pt-BR');
 }

@@ -79,8 +79,7 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     body: JSON.stringify({ pin }),
     signal: abortAfter(15_000),
   }).catch(fail);
-  // A response that isn't JSON doesn't come from ZarnFood, but for example from the login page of a Wi-Fi network. It
-  // counts as a lost connection.
+  // An answer that isn't JSON is from another server, for example the login page of a Wi-Fi network.
   const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;
   if (!response.ok) throw new Error(answer.error || 'Erro ao autenticar');
   return answer;

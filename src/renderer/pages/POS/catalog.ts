@@ -9,10 +9,7 @@ export interface Catalog {
   serviceFeePercent: number;
 }
 
-/**
- * Loads the menu and the fees for the sale screen. `catalog` is undefined until both are loaded: without the fees, a
- * delivery would be sold too cheaply.
- */
+/** `catalog` is undefined until menu and fees are loaded. Without fees, a delivery would be sold too cheaply. */
 export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });

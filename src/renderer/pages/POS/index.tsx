@@ -78,8 +78,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // A sale that is sent again needs its first request id, or else it is recorded twice. `idOf` returns a new id if
-    // the data has changed, so don't give it `sale`, whose prices change with the menu.
+    // A sale that is sent again must keep its id. So don't use `sale`, whose prices change with the menu.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

@@ -65,12 +65,10 @@ export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: Clo
   };
 }
 
-/**
- * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if there is
- * none. An address that an older version of ZarnFood stored as plain text is returned unchanged.
- */
+/** The delivery address as it is now, so that a later move of the customer doesn't change the order. */
 export function addressSnapshot({ addresses }: Customer): string | null {
   const address = deliveryAddress(parseAddresses(addresses));
   if (address) return JSON.stringify(address);
+  // An older version of ZarnFood stored addresses as plain text.
   return addresses && !/^\s*\[/.test(addresses) ? addresses : null;
 }

@@ -14,10 +14,7 @@ interface Cart {
 /** The sale that staff have just recovered with the button "Recuperar". The next sale screen starts with it. */
 let recovered: Cart | null = null;
 
-/**
- * The state of the current sale. If staff leave the screen before it is sent, a message offers to recover it, because
- * Escape is easily pressed by mistake. A sale that was already sent is completed even if the screen is left.
- */
+/** The current sale. Escape is easily pressed by mistake, so a message then offers to recover the sale. */
 export function useSale(begin: () => Sale) {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();

@@ -23,8 +23,7 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // Listen in the capture phase, so that `isOverlayOpen` still finds an open dialog. Later, Escape has already closed
-    // the dialog, and would also leave the sale screen.
+    // Without `capture`, Escape would close an open dialog first, and then leave the sale screen, too.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

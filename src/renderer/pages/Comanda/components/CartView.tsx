@@ -42,11 +42,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/*
-       * Just after the cart has opened, these buttons ignore presses. Otherwise, a double press on "Ver Sacola" would
-       * open the cart and send the order. `key` repeats this pause when the guests' move to another table changes the
-       * buttons.
-       */}
+      {/* A double press on "Ver Sacola" must not send the order, so new buttons ignore presses for a moment. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

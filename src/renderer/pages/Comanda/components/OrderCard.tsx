@@ -27,8 +27,7 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // True if the card had a button when it appeared. After the order is served, the button is invisible but keeps its
-  // place, or else the next order's button would move under the waiter's finger.
+  // Keep the place of a button after its use, or else the next card would move under the waiter's finger.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
@@ -56,10 +55,7 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
   );
 }
 
-/**
- * One line of the order, with the quantity that was ordered. Units that were paid or returned since then are named
- * below, because the order's total no longer includes them.
- */
+/** Paid and returned units are listed below the dish, because the order's total no longer includes them. */
 function Line({ line }: { line: BillLine }) {
   const { quantity, productName, notes, extras, paidQuantity, cancelledQuantity } = line;
   const settled = [

@@ -98,10 +98,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <MoneyField label="Desconto" value={discount} onChange={setDiscount} />
         {paymentMethod === 'cash' && <MoneyField label="Valor Recebido" value={received} onChange={setReceived} />}
       </div>
-      {/*
-       * The footer is sticky only if the window is high enough. The phone's keyboard makes the window low, and a sticky
-       * footer would then cover the field that the waiter types in.
-       */}
+      {/* The phone's keyboard makes the window low. A sticky footer would then cover the field. */}
       <footer className="bg-surface border-line bottom-0 grid grid-cols-2 gap-3 border-t p-3 [@media(min-height:30rem)]:sticky">
         <dl className="col-span-2 px-1">
           <Sum label="Total a Pagar" reais={due} />

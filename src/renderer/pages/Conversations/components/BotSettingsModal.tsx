@@ -14,10 +14,6 @@ interface BotSettingsModalProps {
   onClose: () => void;
 }
 
-/**
- * The settings of the AI attendant: its name, its personality, what it must know about the restaurant, and the photos
- * of the menu that it sends.
- */
 export function BotSettingsModal({ onClose }: BotSettingsModalProps) {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
   return config.data ? (

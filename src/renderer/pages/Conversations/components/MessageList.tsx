@@ -12,20 +12,14 @@ import { OutgoingBubble } from './OutgoingBubble';
 /** If staff have scrolled up by more than this many pixels, they are reading older messages. */
 const READING_PX = 80;
 
-/**
- * The messages of a chat. It opens at the first unread message, or else at the end. A new message doesn't move the list
- * while staff are reading older ones.
- */
+/** Opens at the first unread message. New messages don't move the list while staff read older ones. */
 export function MessageList({ conversationId }: { conversationId: number }) {
   const messages = useConversationStore((state) => state.messages);
   const unreadSince = useConversationStore((state) => state.unreadSince);
   const allOutgoing = useConversationStore((state) => state.outgoing);
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
-  /**
-   * The id of the newest message at the moment when staff scrolled up. A button shows how many have arrived since. Null
-   * while the list is at its end.
-   */
+  /** The id of the newest message when staff scrolled up. Null while the list is at its end. */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 
   const firstUnread = useRef<HTMLLIElement>(null);

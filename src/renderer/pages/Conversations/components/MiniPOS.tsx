@@ -23,10 +23,7 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
-/**
- * For each chat id, a function that returns a request id for the data of a sale. The id only changes with the data. So
- * if an unchanged sale is sent twice, the back end recognises it, and doesn't make a second order.
- */
+/** The ids of sale requests, by chat. An unchanged sale keeps its id, so that sending it twice makes one order. */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
@@ -214,10 +211,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   );
 }
 
-/**
- * Returns the AI session of a chat, which contains the cart. Returns undefined if staff have opened another chat in the
- * meantime, so that nothing is added to another customer's cart.
- */
+/** Undefined if staff have opened another chat meanwhile, so that nothing gets into the wrong customer's cart. */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();
   return (selectedConversationId === id && activeSession) || undefined;

@@ -128,8 +128,7 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // ALTERNATIVE_REPLIED: the customer replied to the restaurant's proposal, and staff didn't react before the deadline.
-  // Such a dispute stays unread until staff press the button.
+  // Staff missed the customer's reply to their proposal. The dispute stays unread until staff press the button.
   const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

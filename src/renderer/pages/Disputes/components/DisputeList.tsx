@@ -94,7 +94,7 @@ interface DisputeItemProps {
   onSelect: (id: number) => void;
 }
 
-/** The statuses in which the restaurant must answer before a deadline. */
+/** For these statuses, the list shows how much time staff have left to react. */
 const HAVE_DEADLINES: Dispute['status'][] = ['PENDING', 'ALTERNATIVE_REPLIED', 'ALTERNATIVE_REJECTED_BY_CUSTOMER'];
 
 const DisputeItem = memo(function DisputeItem({ dispute, isSelected, isHistory, onSelect }: DisputeItemProps) {

@@ -123,10 +123,7 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
   );
 }
 
-/**
- * Shows the total of the orders that were paid online, but have no payout in the books. The buttons open the setting
- * that records future payouts automatically.
- */
+/** The total of the orders that were paid online, but have no payout in the books. */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();
   return (

@@ -107,8 +107,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // Only records that staff have entered on this page can be edited. Sales and cash expenses aren't
-                      // stored records, and money from a marketplace has an `integrationId`.
+                      // Only records that staff have entered on this page can be edited.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

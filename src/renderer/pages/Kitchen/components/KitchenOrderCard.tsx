@@ -36,10 +36,7 @@ interface KitchenOrderCardProps extends Wait {
   onAdvance: (order: KitchenOrder) => Promise<void>;
 }
 
-/**
- * True if a card shows the same as before, so that React needn't render it again. Orders are compared by their content,
- * because each reload creates new objects for all of them.
- */
+/** Compares orders by their content, because each reload creates new objects for all of them. */
 const isSameCard = (last: KitchenOrderCardProps, next: KitchenOrderCardProps): boolean =>
   last.waitingTime === next.waitingTime &&
   last.urgency === next.urgency &&
@@ -82,10 +79,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      {/*
-       * The `sticky` button below must not cover the first dish of a long card. The button can't enter this padding, so
-       * `-mt-24` moves the first dish into the padding.
-       */}
+      {/* Keeps the sticky button below from covering the first dish. */}
       <div className="pt-24">
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">

@@ -278,10 +278,7 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
   } as const;
 }
 
-/**
- * Describes which products get new prices, for the question that staff must confirm. After a search, these are only the
- * products that were found, so the question must not say "all products of the category".
- */
+/** After a search, only the products found get new prices, so the question must not say "all products". */
 function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
   if (!('categoryName' in scope)) return `${count} produtos selecionados`;
   const found = count === 1 ? 'o produto encontrado na' : `os ${count} produtos encontrados na`;

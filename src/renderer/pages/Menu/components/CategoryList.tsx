@@ -64,8 +64,7 @@ function DraggableCategoryItem({
   const entry = useRef<HTMLButtonElement>(null);
   const wasEditing = useRef(false);
   useEffect(() => {
-    // Enter and Escape remove the name field, which had the focus. The focus then moves to the category's button, so
-    // that keyboard users don't lose their place in the list.
+    // Enter and Escape remove the name field. The focus then moves to the category's button, for keyboard users.
     if (wasEditing.current && document.activeElement === document.body) entry.current?.focus();
     wasEditing.current = isEditing;
   }, [isEditing]);
@@ -135,8 +134,7 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  // True once the name is being saved or Escape was pressed. Removing the field then fires `onBlur`, which must not
-  // save again.
+  // Enter and Escape remove the field, which fires `onBlur`. `settled` keeps `onBlur` from saving.
   const settled = useRef(false);
 
   async function save() {

@@ -7,10 +7,7 @@ import { memo } from 'react';
 import { type QuickEdit, useQuickEditStore } from '../quick-edits';
 import { DragHandle, useSortableRow } from './SortableList';
 
-/**
- * The CSS classes of each column, for the table's head and its rows. Narrow windows hide some columns. Quick-edit mode
- * always shows the columns that staff can edit, and the table scrolls sideways.
- */
+/** The CSS classes of the columns. Quick-edit mode shows all columns that staff can edit, even in narrow windows. */
 export const productColumns = (isQuickEditMode: boolean) => {
   const whenWide = (shown: string) => !isQuickEditMode && `hidden ${shown}`;
   return {

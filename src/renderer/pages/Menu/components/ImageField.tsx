@@ -4,10 +4,7 @@ import { ImageIcon, ImagePlus, X } from 'lucide-react';
 
 import { useIsUnmounted } from '../../../components/Menu/useIsUnmounted';
 
-/**
- * Returns a function that lets staff choose a picture on this computer. The path of the stored picture goes to
- * `onPicked`, unless the form was closed meanwhile.
- */
+/** Returns a function that lets staff choose a picture on this computer. */
 export function useImagePicker(onPicked: (imagePath: string) => void) {
   const { invoke } = useIpc();
   const isUnmounted = useIsUnmounted();

@@ -48,8 +48,7 @@ function ProductForm({
     // This cast is safe: the schema allows missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
-    // Don't let the form library focus the first invalid field, because that field may be on a hidden tab.
-    // `showFirstError` opens the tab, and the effect below sets the focus.
+    // The first invalid field may be on a hidden tab, so `showFirstError` handles the focus instead.
     shouldFocusError: false,
   });
   const { control, handleSubmit, setFocus } = form;

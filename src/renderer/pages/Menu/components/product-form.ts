@@ -23,10 +23,7 @@ export type ProductFields = Required<ProductFormValues>;
 export type ProductFormState = UseFormReturn<ProductFields>;
 export type ProductControl = ProductFormState['control'];
 
-/**
- * Returns the fields that staff have changed in the dialog. Only these are saved, because sales, purchases and other
- * staff may have changed the product while the dialog was open.
- */
+/** Only changed fields are saved, because sales, purchases or other staff may have changed the product meanwhile. */
 export function changesOfProduct(
   before: ProductFields,
   values: ProductFields,

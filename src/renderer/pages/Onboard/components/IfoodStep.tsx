@@ -49,10 +49,7 @@ export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
   );
 }
 
-/**
- * Asks ZarnFood's support staff for an appointment to connect iFood. If the request fails, the setup goes on, and an
- * error message offers to try again.
- */
+/** Asks ZarnFood's support staff for an appointment to connect iFood. If this fails, the setup goes on. */
 async function requestSupport(invoke: IpcClient['invoke'], contact: { email: string; phone: string }): Promise<void> {
   try {
     await orThrow(invoke(IpcChannel.LICENSE_SCHEDULE_SUPPORT, { ...contact, subject: 'Homologação iFood' }));

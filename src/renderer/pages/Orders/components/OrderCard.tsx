@@ -96,10 +96,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
   );
 }, showsTheSame);
 
-/**
- * True if a card shows the same as before, so that React needn't render it again. Orders are compared by their content,
- * because each reload creates new objects for all of them.
- */
+/** Compares orders by their content, because each reload creates new objects for all of them. */
 function showsTheSame(before: OrderCardProps, after: OrderCardProps): boolean {
   return (
     before.onClick === after.onClick &&

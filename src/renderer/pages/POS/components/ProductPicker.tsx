@@ -19,10 +19,6 @@ interface ProductPickerProps {
   onLeave: () => void;
 }
 
-/**
- * Shows the products of a category or a search. In the search field, Enter picks the first product, and the down arrow
- * moves the focus to the products.
- */
 export function ProductPicker({
   catalog: { categories, products },
   title,

@@ -20,9 +20,8 @@ interface HistoryTabProps {
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // The older orders that were loaded after the first page, `data`. Drop them when `data` is reloaded: new orders may
-  // have pushed some orders off the first page, and these would be missing between `data` and the older orders.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
+  // After a reload of `data`, orders could be missing between `data` and `older`, so `older` is ignored.
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
   const last = orders.at(-1);

@@ -10,10 +10,7 @@ const METHODS = [
   { method: 1, label: 'Tablet Oficial (BAPP)', name: 'App (BAPP)' },
 ] as const;
 
-/**
- * Chooses whether orders from 99Food are accepted in ZarnFood or on 99Food's tablet. Pressing the selected button sends
- * the choice again, because 99Food may have changed it when the store was connected again.
- */
+/** Pressing the selected button sends the choice again, because 99Food may have changed it. */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();
   const fetchStatus = useNineFoodStore((store) => store.fetchStatus);

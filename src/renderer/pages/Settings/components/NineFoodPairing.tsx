@@ -63,10 +63,7 @@ export function NineFoodPairing() {
   );
 }
 
-/**
- * Returns the stores from which the user must choose one, and the text that asks for it. Returns undefined if a store
- * was connected or the request has failed.
- */
+/** The stores from which the user must choose. Undefined if a store was connected or the request has failed. */
 function readChoice(answer: NineFoodBinding): { shops: NineFoodShop[]; text: string } | undefined {
   if (answer.success) return undefined;
   const { boundShops, pendingShops } = answer;

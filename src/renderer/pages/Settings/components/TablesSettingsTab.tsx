@@ -30,8 +30,7 @@ export default function TablesSettingsTab() {
       seats: 4,
       shape: 'square',
       area: 'Salão',
-      // On the floor map, each new table appears a little further right and down, so that it doesn't hide the last one.
-      // Staff then drag it to its place.
+      // Moves each new table a little, so that it doesn't hide the last one on the floor map.
       posX: 100 + ((number * 20) % 300),
       posY: 100 + ((number * 20) % 200),
     } as const;

@@ -7,10 +7,7 @@ import type { Marketplace } from './marketplaces';
 
 interface CatalogExchangeProps {
   marketplace: Marketplace;
-  /**
-   * True if the marketplace's menu has dishes that ZarnFood doesn't know. ZarnFood then sends no menu changes until the
-   * user imports or replaces that menu.
-   */
+  /** True while the marketplace's menu has dishes that ZarnFood doesn't know. ZarnFood then sends no menu changes. */
   isUndecided?: boolean;
   /** Props for the button that imports the marketplace's menu. */
   download: { loading: boolean; disabled: boolean };

@@ -7,7 +7,7 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /** Returns the error message of the last request. A function, because the request is sent after rendering. */
+  /** Returns the last request's error message. A plain string would be from before that request. */
   readError: () => string | null;
   disabled?: boolean;
 }

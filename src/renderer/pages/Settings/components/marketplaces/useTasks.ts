@@ -1,10 +1,6 @@
 import { useState } from 'react';
 
-/**
- * Lets a group of buttons run only one action at a time. While it runs, the other buttons are disabled:
- *
- *     <Button {...buttonProps('upload')} onClick={() => run('upload', upload)}>
- */
+/** Lets a group of buttons run only one action at a time. The other buttons are disabled meanwhile. */
 export function useTasks<Task extends string>() {
   const [running, setRunning] = useState<Task | null>(null);
   return {
