@@ -1,7 +1,4 @@
-/**
- * Default values that environment variables can replace: see main/config/app.config.ts. Server addresses with
- * ".example" don't exist yet: ZarnFood works as if these servers were offline.
- */
+/** Environment variables can replace these values: see app.config.ts. Addresses with ".example" don't exist yet. */
 export const SHARED_CONFIG = {
   LICENSE_SERVER_URL: 'https://central.zarnfood.example/api',
   CARDAPIO_URL: 'https://central.zarnfood.example',

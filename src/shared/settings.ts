@@ -63,10 +63,7 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /**
-   * Whether staff last switched the server for the waiters' phones on or off. Only the response to `comanda:getConfig`
-   * uses this: when the program starts, it starts the server in any case.
-   */
+  /** Only for display: the server for the waiters' phones starts with the program in any case. */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -84,10 +81,7 @@ export const SETTINGS = {
   digital_menu_sync_pending: setting(onOff, false),
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
-  /**
-   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time at which it may have been
-   * made, in milliseconds since 1970. The web menu doesn't send the exact time.
-   */
+  /** Web menu orders that couldn't be stored yet, by id. The number is the earliest possible time of the order. */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),
@@ -101,21 +95,11 @@ export const SETTINGS = {
   /** URL paths that must still be deleted at the central server. They hold the data of disconnected stores. */
   marketplace_removals: setting(z.array(z.string()), []),
 
-  /**
-   * Earlier prices of our dishes and options. They show whether a marketplace's price is only outdated, or was set
-   * there by staff. `{ "ifood": { "products 12": 50 } }` means that dish 12 used to cost R$ 50.00.
-   */
+  /** Earlier prices, such as `{ "ifood": { "products 12": 50 } }`. If a marketplace's price is one of these, it is outdated. */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /**
-   * The options of our dishes that exist only at iFood. Each change of a dish must contain them, or else iFood deletes
-   * them. `{ "12": { "a1b2": 5 } }` means that dish 12 has iFood's option "a1b2" in our option group 5. Null stands for
-   * a group that exists only at iFood.
-   */
+  /** Options that exist only at iFood, by dish. Each change of the dish must contain them, or iFood deletes them. */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
-  /**
-   * The marketplaces' ids of dishes that were deleted in ZarnFood. If a marketplace still lists such a dish, it must
-   * not be taken for a newer dish with the same name.
-   */
+  /** The marketplaces' ids of deleted dishes. A newer dish with the same name must not be connected with them. */
   deleted_items: setting(z.array(z.string()), []),
 
   /** For each marketplace: the restaurant's store that was disconnected last. */
@@ -133,21 +117,16 @@ export const SETTINGS = {
   backup_folder: setting(z.string(), ''),
   /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
-  /**
-   * True from a restore until the next start of the program. At that start, `settleRestoredData` hands open chats over
-   * to staff, and queues the changes of our menu for the marketplaces.
-   */
+  /** True from a restore until the next start of the program, when `settleRestoredData` runs. */
   backup_is_new: setting(onOff, false),
   /**
    * True after a restore, because backups contain no pictures. False again once missing pictures were fetched from the
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /**
-   * Our menu just before a restore. The marketplaces still have that menu, so they are sent only what the restore
-   * changed. `withOtherOptions` lists the ids of the dishes whose options the restore changed.
-   */
+  /** Our menu just before a restore. The marketplaces still have it, so only differences from it are sent. */
   undone_menu: setting(
+    // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),
     undefined,
   ),

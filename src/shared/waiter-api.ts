@@ -6,17 +6,10 @@ import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from 
 /** The path of the waiters' API, on the server that the phone has loaded its page from. */
 export const COMANDA_API_BASE = '/comanda/api';
 
-/**
- * The response header with a new session token. The screen uses this token from then on, so that its session doesn't
- * expire while it is open.
- */
+/** The response header with a new session token, which keeps an open screen's session from expiring. */
 export const NEXT_TOKEN = 'X-Next-Token';
 
-/**
- * The requests of the waiters' phones and their answers, as JSON under `COMANDA_API_BASE`. Every request except the
- * sign-in needs the header "Authorization: Bearer <token>". A refused request gets the status 400, 401 (sign in again)
- * or 404, and an `ApiError` with a text for the waiter.
- */
+/** The requests of the waiters' phones. All except the sign-in need the header "Authorization: Bearer <token>". */
 export interface WaiterApi {
   'POST /auth': (signIn: { pin: string }) => SignedInWaiter;
 
@@ -31,10 +24,7 @@ export interface WaiterApi {
   'POST /tables/:number/bill-request': () => Done;
 
   'GET /menu': () => MenuCategory[];
-  /**
-   * Sends an order to the kitchen. If the guests have moved to another table meanwhile, nothing is ordered, and
-   * `movedTo` is the number of their new table.
-   */
+  /** If the guests have moved to another table, nothing is ordered, and `movedTo` is their new table's number. */
   'POST /orders': (order: WaiterOrder) => { success: true; orderId: number } | { movedTo: number };
   'POST /orders/:id/serve': () => Done;
 }
@@ -84,10 +74,7 @@ export interface MenuProduct extends Product {
 
 export interface WaiterOrder {
   tableNumber: number;
-  /**
-   * The ids of the table's open orders that the waiter's phone showed. If the guests have moved to another table,
-   * ZarnFood finds them by these orders.
-   */
+  /** The ids of the table's unpaid orders. They lead to the guests' new table if the guests have moved. */
   bill?: number[];
   items: NewOrderLine[];
   notes?: string;

@@ -21,10 +21,7 @@ export const REPORT_TYPES = [
 ] as const;
 export type ReportType = (typeof REPORT_TYPES)[number];
 
-/**
- * One hour of today. For each order source with sales in that hour, there are two more fields, such as `ifood` (the
- * number of orders) and `ifoodRevenue`.
- */
+/** Each order source with sales in the hour adds two fields, such as `ifood` (its orders) and `ifoodRevenue`. */
 export type HourOfToday = {
   /** The start of the hour, from "00:00" to "23:00". */
   hour: string;
@@ -66,10 +63,7 @@ export interface ProductSales {
   productName: string;
   quantity: number;
   revenue: number;
-  /**
-   * The product's share of the period's revenue, in per cent. The revenue also includes fees and discounts, so the
-   * shares of all products may not add up to 100.
-   */
+  /** The product's share of the revenue, in per cent. This revenue also includes fees and discounts. */
   percentage: number;
 }
 
@@ -171,10 +165,7 @@ export interface OrderHistoryEntry {
   updatedAt: string;
 }
 
-/**
- * The response to a request for a report. If the request's dates are invalid, all figures are empty or 0. After any
- * other error, the response is a `Failure`.
- */
+/** If a request's dates are invalid, the response isn't a `Failure`, but a report whose figures are empty or 0. */
 type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {

@@ -4,10 +4,7 @@ import type { Restaurant } from '../types/records';
 
 export interface RestaurantChannels {
   'restaurant:get': () => Restaurant | undefined;
-  /**
-   * Changes the restaurant's data. Fields that are left out stay as they are. `openingHours` contains the whole week.
-   * With `only: 'changes'`, it contains only the days that have changed.
-   */
+  /** Missing fields stay as they are. With `only: 'changes'`, `openingHours` contains only the changed days. */
   'restaurant:update': (fields: RestaurantChange, only?: 'changes') => Outcome;
 }
 

@@ -121,7 +121,7 @@ export interface StockCountLine {
 /** A stock count. Its lines are stored as JSON in `notes`: read them with `countLines`. */
 export type StockCount = typeof stockCounts.$inferSelect;
 
-/** A product that is to be counted. `countedQuantity` starts with the stored stock. */
+/** `countedQuantity` is the product's present stock until staff enter the counted quantity. */
 export type ProductToCount = InventoryProduct & Pick<StockCountLine, 'countedQuantity' | 'divergence'>;
 
 /** `user` is the name to record with the request if nobody is signed in. Otherwise, the signed-in user is recorded. */
@@ -142,10 +142,7 @@ export interface StockChannels {
   /** Lists alerts, the newest first. */
   'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
-  /**
-   * Books several stock changes in one transaction. Goods that arrive with a cost and a supplier also change the
-   * product's average cost and the supplier's price.
-   */
+  /** Books all stock changes, or none if one of them fails. */
   'stock:batchAdjust': (batch: StockBatch & ActedBy) => { success: true };
   'stock:acknowledgeAlert': (request: { alertId: number } & ActedBy) => { success: true };
 
@@ -155,22 +152,13 @@ export interface StockChannels {
   'stock:cmv': (period?: StockPeriod) => number;
 
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
-  /**
-   * Stores counted quantities, and compares them with the present stock. Send each quantity as soon as it is typed,
-   * because a sale in the meantime would make the difference wrong.
-   */
+  /** Send each quantity at once, because it is compared with the stock at the time of the request. */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
-  /**
-   * Finishes a count, so that it can be approved. Quantities that were saved before needn't be sent again. Products
-   * that weren't counted keep their stock.
-   */
+  /** Finishes a count, so that it can be approved. `items` only needs quantities that weren't saved before. */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /**
-   * Lists all stock counts, the newest first. If `lines` is 'open', finished counts are returned without their lines,
-   * because they may have thousands of lines.
-   */
+  /** If `lines` is 'open', finished counts are returned without their lines, because there may be thousands. */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;

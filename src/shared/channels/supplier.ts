@@ -27,10 +27,7 @@ export interface SupplierChannels {
   'supplier:delete': (id: number) => { success: true };
   /** Lists the suppliers of a product: the preferred one first, the others by name. */
   'supplier:ofProduct': (productId: number) => (ProductSupplier & { supplier: Supplier })[];
-  /**
-   * Stores that a supplier sells a product, or changes details such as the supplier's price for it. Fields that are
-   * left out stay as they are. `{ isPreferred: true }` makes this the product's preferred supplier.
-   */
+  /** Adds a product to a supplier, or changes details such as its price. Missing fields stay as they are. */
   'supplier:linkProduct': (link: { supplierId: number; productId: number; data?: ProductLink }) => { success: true };
   'supplier:unlinkProduct': (link: { supplierId: number; productId: number }) => { success: true };
   'supplier:search': (search: string) => SupplierPage;

@@ -31,15 +31,9 @@ export interface SystemChannels {
   'kitchen:close': () => { success: true };
   'kitchen:isOpen': () => boolean;
 
-  /**
-   * Opens a dialog to choose a picture, and copies the picture to ZarnFood's folder. Returns the path of the copy, or
-   * null if the user chose no picture.
-   */
+  /** Lets the user choose a picture. Returns the path of ZarnFood's own copy, or null if none was chosen. */
   'app:uploadImage': (folder: 'products' | 'categories' | 'logos') => string | null;
-  /**
-   * Returns the address of a postal code, which must have eight digits. Returns null if the code is unknown. Throws an
-   * error if no postal code service can be reached.
-   */
+  /** Returns null if the postal code is unknown. Throws an error if no postal code service can be reached. */
   'app:findAddress': (postalCode: string) => PostalAddress | null;
 }
 
@@ -48,9 +42,6 @@ export interface SystemEvents {
   'system:updateProgress': number;
   /** The central server has reported a new version of ZarnFood. */
   'system:versionKnown': undefined;
-  /**
-   * The page raises this event itself when it reaches the back end again after an interruption. All data on the screen
-   * must then be loaded again, because ZarnFood may have been restarted or restored from a backup.
-   */
+  /** The page itself raises this event when the back end can be reached again. All data must then be reloaded. */
   'system:reconnected': undefined;
 }

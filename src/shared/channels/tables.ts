@@ -35,10 +35,7 @@ export interface TableDetails extends DiningTable {
 export type NewTable = Pick<DiningTable, 'number'> &
   Partial<Pick<DiningTable, 'label' | 'seats' | 'posX' | 'posY' | 'shape' | 'area'>>;
 
-/**
- * A change to a dining table. Fields that are left out stay as they are. Fields that can't be set, such as
- * `totalAmount`, are ignored.
- */
+/** Fields that can't be set, such as `totalAmount`, are ignored. */
 export type TableChange = Pick<DiningTable, 'id'> & Partial<Omit<TableSummary, 'id'>>;
 
 export interface TableOrderRequest {

@@ -2,10 +2,7 @@ import type { Outcome } from '../types/outcome';
 
 export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNECTED';
 
-/**
- * Requests about the restaurant's WhatsApp connection. The `token` in these requests is never checked. Whether a user
- * may send them depends on the user's session.
- */
+/** Requests about the restaurant's WhatsApp. Their `token` is never checked: access depends on the user's session. */
 export interface ZarnZapChannels {
   'zarnzap:start': () => Outcome;
   /** Disconnects this computer from the restaurant's WhatsApp. To connect again, staff must scan a new code. */
@@ -16,10 +13,7 @@ export interface ZarnZapChannels {
   /** `success` is true if WhatsApp is connected. */
   'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
-  /**
-   * Returns the connection's status. If WhatsApp is disconnected, this request also tries to connect again.
-   * `unlinkedAt` says when this computer was removed from the phone's list of linked devices, or is null.
-   */
+  /** Also tries to reconnect WhatsApp. `unlinkedAt` is when the phone removed this computer from its linked devices. */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /**
    * Returns the QR code that the restaurant's phone must scan, as a data URL. It is missing if there is nothing to

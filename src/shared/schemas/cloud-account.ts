@@ -22,10 +22,7 @@ export const cloudAccount = z.looseObject({
 });
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
-/**
- * A new or changed user account that couldn't be sent to the central server yet. The server accepts a change only with
- * the former e-mail and password.
- */
+/** A user account that must still be sent to the central server. Changes need the previous e-mail and password. */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),
   formerEmail: z.string().optional(),

@@ -2,10 +2,7 @@ import { z } from 'zod';
 
 import { flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
-/**
- * The fields of a customer that a request may set. Fields that are left out stay as they are. Blocking a customer is a
- * separate request, because only managers may do that.
- */
+/** Blocking a customer is a separate request, because only managers may do that. */
 const customerFields = z.object({
   name: text('Nome').optional(),
   phone: text('Telefone').regex(/\S/, 'Informe o telefone').optional(),

@@ -4,10 +4,7 @@ import { isRecord, parseJson } from '../utils/json';
 
 const amount = z.number().nonnegative();
 
-/**
- * The delivery fees of the web menu, in reais: one fee for all, by distance, or by neighbourhood. Fields that ZarnFood
- * doesn't know are kept.
- */
+/** The delivery fees of the web menu, in reais. Fields that ZarnFood doesn't know are kept. */
 export const deliveryFeeConfig = z.looseObject({
   mode: z.enum(['fixed', 'distance', 'neighborhood']),
   fee: amount.optional(),
@@ -20,10 +17,7 @@ export const deliveryFeeConfig = z.looseObject({
 });
 export type DeliveryFeeConfig = z.infer<typeof deliveryFeeConfig>;
 
-/**
- * The delivery fees as they are stored. Earlier versions stored them as a JSON text, and some wrapped this text in an
- * object: `{ value: '{"mode": ...}' }`.
- */
+/** Earlier versions stored the fees as a JSON text, some of them in an object: `{ value: '{"mode": ...}' }`. */
 export const storedDeliveryFeeConfig = z.preprocess((stored) => {
   const text = isRecord(stored) && !stored.mode ? stored.value : stored;
   return typeof text === 'string' ? parseJson(text) : stored;

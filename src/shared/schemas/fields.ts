@@ -5,10 +5,7 @@ import { roundToCents } from '../utils/money';
 
 /** The building blocks of the request schemas. `field` is the field's Portuguese name for error messages. */
 
-/**
- * The highest amount of money that is accepted, in reais. It is far above any real amount, and low enough to add
- * amounts up without rounding errors.
- */
+/** The highest accepted amount, in reais. Sums of far larger amounts would have rounding errors. */
 export const MOST_MONEY = 100_000_000;
 
 export const text = (field: string) => z.string(`${field}: informe um texto`);

@@ -22,10 +22,7 @@ export const entriesRequest = z.object({
   offset: count('Início da lista').default(0),
 });
 
-/**
- * An amount in reais, or undefined. It may be negative, for a credit note. A text such as "12.5" is read as a number,
- * an empty text as undefined.
- */
+/** An amount in reais. It is negative for a credit note. */
 const balance = (field: string) =>
   z.preprocess(
     (value) => (value === '' || value === null ? undefined : typeof value === 'string' ? Number(value) : value),

@@ -4,8 +4,7 @@ import { PRODUCT_TYPES } from '../types/values';
 import { flag, money, number, recordId, reference, text, wholeNumber } from './fields';
 
 /*
- * The schemas of the menu. Those named `...FormSchema` are for the forms on the screens, and fill in defaults for
- * missing fields. Those named `...Columns` are for the back end. They have no defaults, so that a change leaves missing
+ * Schemas named `...FormSchema` fill in defaults. Those named `...Columns` don't, so that a change leaves missing
  * fields as they are.
  */
 
@@ -149,10 +148,7 @@ export const newExtraGroup = extraGroupColumns.extend({ productId: id });
 export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
 
 const removed = z.literal(true).optional();
-/**
- * The option groups and extras in a request that saves a product. Stored entries have an `id`, new ones have none, and
- * deleted ones are marked as `removed`.
- */
+/** A product's option groups and extras. Entries without an `id` are new, and those with `removed` are deleted. */
 const nestedLists = {
   extraGroups: z
     .array(

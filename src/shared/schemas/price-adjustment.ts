@@ -6,8 +6,7 @@ const adjustment = {
   /**
    * - `fixed` adds `value` in reais.
    * - `percentage` adds `value` in per cent.
-   * - `equalize` deletes the dishes' special prices for one marketplace, so that their general prices apply there. The
-   *   request's name says which marketplace, such as `ifood:adjustCategoryPrices`.
+   * - `equalize` deletes the dishes' special prices for one marketplace.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),

@@ -75,10 +75,7 @@ const total = number('Total')
   .max(MOST_MONEY, 'Total: valor alto demais')
   .transform(roundToCents);
 
-/**
- * The purchase order's `updatedAt` when the screen loaded it. If the purchase order has changed since, the request is
- * refused, so that it doesn't overwrite another person's change.
- */
+/** The `updatedAt` that the screen loaded. If the purchase order has changed since then, the request is refused. */
 const updatedAt = text('Versão do pedido').optional();
 
 const purchase = z.object({

@@ -136,10 +136,7 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-/**
- * The ids of the unpaid orders that a waiter's phone has shown for a table. If the guests have moved to another table,
- * ZarnFood finds them by these orders.
- */
+/** The ids of the table's unpaid orders. They lead to the guests' new table if the guests have moved. */
 export const billOrders = z
   .array(recordId)
   .nullish()

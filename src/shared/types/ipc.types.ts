@@ -1,7 +1,4 @@
-/**
- * The names of the channels between the screens and the back end. Their parameters and responses are declared in
- * src/shared/channels. A name that isn't declared there is reserved, and not in use.
- */
+/** Names that src/shared/channels doesn't declare are reserved, and not in use. */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
   AUTH_LOGOUT: 'auth:logout',

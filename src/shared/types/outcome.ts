@@ -1,7 +1,4 @@
-/**
- * The answer of a request that has failed. `error` is a text for the user. `code` is set only for failures that a
- * screen must recognise, such as `register_closed`.
- */
+/** `error` is a text for the user. `code` is only set for failures that a screen must recognise. */
 export type Failure = { success: false; error: string; code?: string };
 
 /** The answer of most requests. TypeScript lets the caller read `Data` only after checking `success`. */

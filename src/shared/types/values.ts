@@ -20,10 +20,7 @@ export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** The two papers that an order can print: `full` is the customer's receipt, `kitchen` the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
-/**
- * The kinds of work that may still have to be done for an order: ask its marketplace to confirm it, send the
- * marketplace its status, write to the customer, or print one of its papers.
- */
+/** `confirmation` and `status` are for the marketplace, `message` is for the customer, and the papers are printed. */
 export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 
@@ -93,10 +90,7 @@ export const PURCHASE_MATCH_STATUSES = ['matched', 'unmatched'] as const;
 export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
-/**
- * The parts of a dish or category that may have changed and must be sent to a marketplace. Each part is one bit, so one
- * number can hold several parts.
- */
+/** The changed parts of a dish or category, as bits that can be combined in one number. */
 export const CHANGED = {
   ifMissing: 0, // nothing changed: the dish or category is only sent if the marketplace doesn't have it yet
   price: 1,
@@ -110,23 +104,18 @@ export const CHANGED = {
   switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
-  onlyOurOptions: 512, // also delete the dish's options that exist only at iFood
+  onlyOurOptions: 512, // delete the dish's options that exist only at iFood
   optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
-/**
- * Flags for the task that compares a marketplace's menu with ours. The task is a queue entry of the type `listing`, and
- * its column `changed` holds these flags instead of those from `CHANGED`.
- */
+/** Options for comparing a marketplace's menu with ours. A `listing` task in the queue holds them in `changed`. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store which options exist only at iFood: needed once, as earlier versions didn't store this
+  notesAllOptions: 4, // store for all dishes which options exist only at iFood, because old versions didn't store this
 } as const;
 /**
- * The status of an entry in the queue of menu changes. Two of them are special:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has already got the change as part of a whole menu. The change is still sent alone, because
- *   99Food shows single changes sooner.
+ * - `uploaded`: 99Food has got the change with a whole menu, but shows it sooner if it is sent alone.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

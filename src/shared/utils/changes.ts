@@ -1,11 +1,7 @@
 import { ADDRESS_KEY } from './addresses';
 import { isRecord, type JsonRecord, recordsOf } from './json';
 
-/**
- * A partial change to `Value`. It contains only the fields that the user has changed, so that saving a form doesn't
- * overwrite another user's changes. A list of objects contains only new, changed and `removed` entries. A list of plain
- * values, such as texts, is complete.
- */
+/** Only the fields that the user has changed, so that saving a form doesn't overwrite other users' changes. */
 export type Changes<Value> = Value extends readonly (infer Entry)[]
   ? Entry extends object
     ? EntryChange<Entry>[]
@@ -23,10 +19,7 @@ const KEYS: Record<string, readonly string[]> = {
   zones: ['bairro'],
 };
 
-/**
- * Returns the fields of `after` that differ from `before`. If a field holds an object or a list of objects, the result
- * contains only what has changed inside it.
- */
+/** Returns only what differs from `before`, even inside objects and lists of objects. */
 export function changesOf<Fields extends object>(before: object, after: Fields): Changes<Fields> {
   const changed: JsonRecord = {};
   for (const [name, value] of Object.entries(after)) {
@@ -90,19 +83,13 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/**
- * Returns a function that identifies a list's entry by a text. `key` has the names of the fields that the text is made
- * from. An entry without any of these fields, such as a new entry that has no id yet, gets undefined.
- */
+/** Returns undefined for an entry without any of the `key` fields, such as a new one without an id. */
 const identityBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
     key.some((field) => (entry as JsonRecord)[field] != null) ? identityText(key, entry) : undefined;
 
-/**
- * Returns a text that is equal for two entries if their `key` fields are equal. Capital letters and outer spaces don't
- * count: "Centro" equals " centro".
- */
+/** Ignores capital letters and outer spaces: "Centro" and " centro" give equal texts. */
 export const identityText = (key: readonly string[], entry: object): string =>
   key
     .map((field) => String((entry as JsonRecord)[field] ?? ''))

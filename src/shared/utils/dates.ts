@@ -1,7 +1,4 @@
-/**
- * Reads a stored time. The database holds times in UTC, as "2026-12-25 18:30:00" or "2026-12-25T18:30:00.000Z". Because
- * of these two forms, compare the returned dates, not the stored texts.
- */
+/** Stored UTC times look like "2026-12-25 18:30:00" or "2026-12-25T18:30:00.000Z", so don't compare the texts. */
 export function parseUtc(stored: string): Date {
   const iso = stored.includes('T') ? stored : stored.replace(' ', 'T');
   return new Date(/(Z|[+-]\d\d:?\d\d)$/.test(iso) ? iso : `${iso}Z`);

@@ -102,10 +102,7 @@ export const readAlternatives = (alternatives: string | null): DisputeAlternativ
     };
   });
 
-/**
- * Reads an amount that iFood sends in cents. It may be a number, a text, or an object with a `value`. Returns 0 if it
- * can't be read.
- */
+/** iFood sends cents as a number, a text, or an object with a `value`. */
 function centsOf(amount: unknown): number {
   const value = isRecord(amount) ? amount.value : amount;
   const cents = typeof value === 'string' && value.trim() ? Number(value) : value;

@@ -20,7 +20,7 @@ export interface Sponsorship {
   value: number;
 }
 
-/** For each discount of an order, returns who pays which part of it. */
+/** For each discount with known payers, returns who pays which part of it. */
 export function sponsorshipsOf(benefitsDetails: string | null): Sponsorship[][] {
   return recordsOf(parseJson(benefitsDetails))
     .map(({ sponsorshipValues }) =>

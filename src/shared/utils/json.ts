@@ -4,10 +4,7 @@ export type JsonRecord = Record<string, unknown>;
 /** Finds each text and each number in JSON. Digits inside a text don't count as a number. */
 const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
 
-/**
- * Like `JSON.parse`, but integers that are too long for a JavaScript number are returned as texts. 99Food's order ids
- * have 19 digits, and would lose the last ones.
- */
+/** Like `JSON.parse`, but returns long integers, such as 99Food's order ids, as texts. Numbers would lose digits. */
 export function readJson(text: string): unknown {
   // `JSON.parse` must come first. It refuses invalid JSON, for which the regular expression below could take minutes.
   const value: unknown = JSON.parse(text);

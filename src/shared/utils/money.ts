@@ -26,10 +26,7 @@ export const formatTypedMoney = (reais: number): string => typedMoney.format(rea
 /** Reads a money field. Its digits are the amount in cents, so "1.234,50" is 1234.5 and "5" is 0.05. */
 export const parseTypedMoney = (typed: string): number => Number(typed.replace(/\D/g, '')) / 100;
 
-/**
- * Reads an amount from a text that a customer or the AI has written, such as "R$ 1.049,90", "49,9" or "49.9". Returns 0
- * if there is none.
- */
+/** Reads an amount that a customer or the AI has written, such as "R$ 1.049,90", "49,9" or "49.9". */
 export function readWrittenMoney(text: string): number {
   const amount = text.replace(/[^\d.,]/g, '');
   return Number(amount.includes(',') ? amount.replaceAll('.', '').replace(',', '.') : amount) || 0;

@@ -10,19 +10,13 @@ type StoredLine = Pick<OrderItem, 'unitPrice' | 'quantity' | 'paidQuantity' | 'c
 };
 type Charges = Pick<Order, 'deliveryFee' | 'serviceFee' | 'discount'>;
 
-/**
- * The price of an item with its extras, in reais. Extras count for each unit: two pizzas with double cheese have four
- * portions of cheese.
- */
+/** Extras count for each unit: two pizzas with double cheese have four portions of cheese. */
 export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): number {
   const extrasPrice = extras.reduce((sum, extra) => sum + extra.price * extra.quantity, 0);
   return roundToCents((unitPrice + extrasPrice) * quantity);
 }
 
-/**
- * Returns the items of an order that must still be paid. `quantity` leaves out the units that are already paid or
- * cancelled, and `amount` is the price of the remaining units in reais.
- */
+/** Returns the items of an order that must still be paid. `quantity` leaves out paid and cancelled units. */
 export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[]): (Line & { amount: number })[] =>
   lines
     .map((line) => ({
@@ -38,10 +32,7 @@ export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(li
 export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
-/**
- * The price of an order's goods as the bill shows it. For a marketplace's order, it is calculated from the total,
- * because a partial refund lowers the total, but not the stored subtotal.
- */
+/** The price of the goods. A marketplace's partial refund lowers only the order's total, not its subtotal. */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;
   return roundToCents(order.total + order.discount - order.deliveryFee - order.serviceFee);

@@ -33,10 +33,7 @@ const CODES = new Map<string | undefined, PaymentMethodOption>([
   ['cartão', 'credit'],
 ]);
 
-/**
- * Returns our code for a marketplace's payment method: "cash" for "dinheiro", "debit" for "débito visa". An unknown
- * method, or a combination of two, is returned unchanged.
- */
+/** Returns "debit" for a marketplace's "débito visa". Unknown methods and combinations are returned unchanged. */
 export function paymentMethodCode(method: string): string {
   if (method.includes(' + ')) return method;
   return CODES.get(method.toLowerCase().split(' ')[0]) ?? method;
@@ -53,10 +50,7 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
 export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
   (paymentMethod || 'cash') === 'cash';
 
-/**
- * The name of an order's payment method for the screens. If guests at a table paid item by item, the order is paid but
- * has no method, and the name is "Conta da mesa". An unpaid order without a method gets the text `none`.
- */
+/** If guests at a table pay item by item, their order is paid, but has no payment method. */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);
 type Payment = Pick<Order, 'paymentMethod' | 'paymentStatus'>;

@@ -14,7 +14,6 @@ export const PAYOUT_DEFAULTS = {
 
 export type PayoutNumber = Exclude<keyof typeof PAYOUT_DEFAULTS, 'payoutPlan'>;
 
-/** Reads a payout setting as a number. An empty or invalid one counts as its default. */
 export function payoutNumber(settings: IntegrationSettings, key: PayoutNumber): number {
   const typed = Number.parseFloat(String(settings[key] ?? '').replace(',', '.'));
   if (Number.isNaN(typed)) return Number(PAYOUT_DEFAULTS[key]);

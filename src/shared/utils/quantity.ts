@@ -6,16 +6,13 @@ const FRACTIONS: [number, string][] = [
   [0.75, '3/4'],
 ];
 
-/**
- * Formats a quantity with a simple fraction, such as "1/2" or "1 1/3". If no fraction is close, a decimal number takes
- * the fraction's place: 1.1 becomes "1 0.10", which means 1 + 0.10.
- */
+/** Writes 1.5 as "1 1/2". Without a close fraction, 1.1 becomes "1 0.10", which means 1 + 0.10. */
 export function formatQuantity(quantity: number): string {
   const hundredths = Math.round(quantity * 100);
   const whole = Math.floor(hundredths / 100);
   const rest = quantity - whole;
   if (hundredths % 100 === 0 || rest < 0.01 - 1e-9) return String(whole);
-  // A quantity may be close to two fractions, such as 0.29 to 1/3 and 1/4. The first one in the list is used.
+  // 0.29 is close to both 1/3 and 1/4. The first fraction in the list is used.
   const near = FRACTIONS.find(([value]) => Math.abs(rest - value) < 0.05 - 1e-9);
   const fraction = near ? near[1] : rest.toFixed(2);
   return whole === 0 ? fraction : `${whole} ${fraction}`;

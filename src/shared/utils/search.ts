@@ -24,17 +24,11 @@ const numberOrText = (number: string, typed: string): string => number.replaceAl
 /** The digits of a phone number without the country code. Unlike `phoneDigits`, this adds no 9 to a mobile number. */
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
-/**
- * Returns the same digits for each way to write a phone number. WhatsApp leaves out the first 9 of older mobile
- * numbers, so it is added.
- */
+/** WhatsApp leaves out the first 9 of older mobile numbers, so this adds the 9. */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
-/**
- * True if a phone number contains the searched digits. A mobile number is also found if the 9 after the area code is
- * missing in the search.
- */
+/** Also finds a mobile number if the search lacks the 9 after the area code. */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
 

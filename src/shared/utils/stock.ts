@@ -16,17 +16,11 @@ export const roundQuantity = (quantity: number): number => Math.round(quantity *
  */
 export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) / 1e10;
 
-/**
- * The cost of one unit of a product, in reais: the average price paid. If nothing was bought yet, it is the cost that
- * staff have typed or that its recipe gives.
- */
+/** The average price paid. If nothing was bought yet, the cost from staff or from the recipe is used. */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 
-/**
- * True if an invoice is older than the one that set the present price, so it must not change that price. False if one
- * of the dates is unknown.
- */
+/** True if an invoice must not change a price, because the price is from a newer invoice. */
 export const isOutdated = (invoiceDate: string | null | undefined, priceDate: string | null | undefined): boolean =>
   Date.parse(invoiceDate ?? '') < Date.parse(priceDate ?? '');
 
@@ -46,10 +40,7 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   unidade: PIECE,
 };
 
-/**
- * How many of the unit `part` are in one `whole`: 1000 "g" are in a "kg", and 1 "un" is in a "UNID". Undefined if the
- * number depends on the product, such as the number of bottles in a box.
- */
+/** 1000 "g" are in a "kg". Undefined if the number depends on the product, such as bottles in a box. */
 export function unitsIn(whole: string, part: string): number | undefined {
   const [outer, inner] = [withoutDot(whole), withoutDot(part)];
   if (outer === inner) return 1;
@@ -69,10 +60,7 @@ export const formatDecimal = (quantity: number, decimals?: number): string =>
 
 export type StockLevel = 'negative' | 'empty' | 'low' | 'ok';
 
-/**
- * Compares a product's stock with its minimum. A product that is made to order has no stock of its own, so it is always
- * 'ok'.
- */
+/** A product that is made to order has no stock of its own, so it is always 'ok'. */
 export function stockLevel({
   stockQuantity,
   minStockThreshold,
@@ -96,7 +84,6 @@ export const pendingQuantity = ({
 export const countLines = ({ notes }: Pick<StockCount, 'notes'>): StockCountLine[] =>
   recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 
-/** The names that the screens show for the kinds of stock movements. */
 export const STOCK_OPERATIONS: Readonly<Record<StockMovementType, string>> = {
   sale: 'Venda Direta',
   purchase: 'Entrada por Compra',

@@ -27,11 +27,7 @@ export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }:
   return remaining < NEGLIGIBLE_QUANTITY ? 0 : remaining;
 }
 
-/**
- * The price of a part of an item, in reais. Without `quantity`, it is the price of everything that is neither paid nor
- * cancelled yet. All parts together cost exactly as much as the whole: three thirds of a dish for R$ 10.00 cost 3.33,
- * 3.34 and 3.33.
- */
+/** All parts together cost exactly the whole: thirds of a dish for R$ 10.00 cost 3.33, 3.34 and 3.33. */
 export function amountFor(line: Quantities & PricedUnit, quantity = remainingQuantity(line)): number {
   const settled = line.paidQuantity + line.cancelledQuantity;
   return roundToCents(amountUpTo(line, settled + quantity) - amountUpTo(line, settled));
@@ -42,11 +38,9 @@ function amountUpTo(line: Quantities & PricedUnit, quantity: number): number {
   return roundToCents(unitPriceWithExtras(line) * units);
 }
 
-/**
- * Turns 0.3333 back into a third, so that a guest pays exactly a third of the price. Rounding to twelfths does this for
- * halves, thirds, quarters and sixths.
- */
+/** Turns 0.3333 back into a third, so that a guest pays exactly a third of the price. */
 function asFraction(quantity: number): number {
+  // Twelfths include halves, thirds, quarters and sixths.
   const twelfths = Math.round(quantity * 12) / 12;
   return Math.abs(quantity - twelfths) < 0.002 ? twelfths : quantity;
 }

@@ -33,10 +33,7 @@ export const cashSessions = sqliteTable('cash_sessions', {
   countedCard: real('counted_card'),
   countedPix: real('counted_pix'),
   difference: real(),
-  /**
-   * The shift's sales at the moment when the drawer was counted. They are stored, because cancelling an order later
-   * would change the sums. Null while the shift is open, and for shifts from earlier versions of ZarnFood.
-   */
+  /** The shift's sales when the drawer was counted. Stored, because cancelling an order later would change the sums. */
   countedSales: text('counted_sales', { mode: 'json' }).$type<ShiftSales[]>(),
   notes: text(),
   reconciledAt: text('reconciled_at'),

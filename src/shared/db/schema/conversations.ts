@@ -38,10 +38,7 @@ export const conversations = sqliteTable('conversations', {
   /** The WhatsApp address that the customer last wrote from. Answers are sent to it. Null if they never wrote. */
   externalId: text('external_id'),
   lastMessageAt: text('last_message_at'),
-  /**
-   * The id of the chat's last message. The list of chats is sorted by this id, because `lastMessageAt` is wrong if the
-   * computer's clock was set back.
-   */
+  /** Chats are sorted by this id, because `lastMessageAt` is wrong if the computer's clock was set back. */
   lastMessageId: integer('last_message_id'),
   unreadCount: integer('unread_count').notNull().default(0),
   createdAt: text('created_at').notNull().default(now),
@@ -60,10 +57,7 @@ export const messages = sqliteTable('messages', {
   /** Not used. `isReadByStaff` says whether staff have read a message. */
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
-  /**
-   * Identifies a customer's message at WhatsApp. The column is unique, so a message that WhatsApp delivers twice is
-   * stored only once. Null for messages to the customer.
-   */
+  /** WhatsApp's id of a customer's message. It is unique, so a message that WhatsApp delivers twice is stored once. */
   externalId: text('external_id').unique(),
   /** True for a customer's message that neither the AI attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),

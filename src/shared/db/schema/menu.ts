@@ -25,10 +25,7 @@ export const products = sqliteTable('products', {
   ninefoodPrice: real('ninefood_price'),
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
-  /**
-   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive. A
-   * database trigger sets this to false when the product goes on sale.
-   */
+  /** True if the product went off sale because its stock ran out. When goods arrive, it goes on sale again. */
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
   externalCode: text('external_code'),
@@ -46,10 +43,7 @@ export const products = sqliteTable('products', {
   stockUnit: text('stock_unit').notNull().default('un'),
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
-  /**
-   * The date of the newest invoice whose goods have arrived. If the goods of an older invoice arrive later, their cost
-   * doesn't replace the newer one.
-   */
+  /** The date of the newest invoice whose goods have arrived. Older invoices don't replace the cost from this one. */
   costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
   maxStockThreshold: real('max_stock_threshold').notNull().default(0),
@@ -110,10 +104,7 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
-    /**
-     * Which parts of the record changed, as a sum of bits from `CHANGED`: 17 is price (1) and photo (16). Marketplaces
-     * get only these parts. For a `listing` task, the bits are options from `MENU_MATCH` instead.
-     */
+    /** The changed parts of the record, as bits of `CHANGED`. A `listing` task has bits of `MENU_MATCH` instead. */
     changed: integer().notNull().default(7),
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),

@@ -74,20 +74,14 @@ export const orders = sqliteTable('orders', {
   cashSessionId: integer('cash_session_id').references(() => cashSessions.id),
   /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
   requestId: text('request_id').unique(),
-  /**
-   * True if this row isn't an order, but a payment for part of a table's bill. The dishes already belong to the table's
-   * own orders, so they must not be counted again.
-   */
+  /** True if this row is a payment for part of a table's bill. Its dishes already belong to other orders. */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
   /**
    * True if the guests paid before the food was ready. The order then counts as delivered, but the kitchen still cooks
    * it.
    */
   isPaidAhead: integer('is_paid_ahead', { mode: 'boolean' }).notNull().default(false),
-  /**
-   * The id of the first of several orders that were paid together. Null for that first order itself, and for orders
-   * that were paid alone.
-   */
+  /** If several orders were paid together, the id of the first one. The first order itself has null. */
   paymentId: integer('payment_id'),
 });
 
@@ -117,10 +111,7 @@ export const orderItemExtras = sqliteTable('order_item_extras', {
   quantity: integer().notNull().default(1),
 });
 
-/**
- * The queue of what must still be sent or printed for orders. A row is deleted when its work is done or no longer
- * needed. Rows survive a restart.
- */
+/** What must still be sent or printed for orders. Finished rows are deleted. */
 export const outbox = sqliteTable('outbox', {
   id: integer().primaryKey({ autoIncrement: true }),
   orderId: integer('order_id')
@@ -133,10 +124,7 @@ export const outbox = sqliteTable('outbox', {
   notedAt: integer('noted_at').notNull(),
   /** When the next attempt is due, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
-  /**
-   * When printing or sending began, in milliseconds since 1970. Null before. If ZarnFood crashes while it prints a
-   * paper, the paper isn't printed again, because it may have come out already.
-   */
+  /** When printing or sending began. After a crash, a paper whose printing had begun isn't printed again. */
   startedAt: integer('started_at'),
 });
 

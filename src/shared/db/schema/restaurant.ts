@@ -62,18 +62,11 @@ export const settings = sqliteTable('settings', {
   updatedAt: text('updated_at').notNull().default(now),
 });
 
-/**
- * One random id (`mark`) for each backup. It is stored right before the backup is made, so the backup contains it, too.
- * When a backup is restored, its id shows whether it is a backup of this database.
- */
+/** Each backup contains a random id (`mark`). At a restore, it shows whether the backup was made from this database. */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
-  /**
-   * How the ids in this database differ from the ids in the backup. `{ "orders": [150, 0] }` means: order 151 here is
-   * order 1 in the backup, order 152 is order 2, and so on. Orders 1 to 150 came from another computer, and aren't in
-   * the backup. Null or empty if the ids are the same.
-   */
+  /** `{ "orders": [150, 0] }` means that order 151 here is order 1 in the backup, 152 is 2, and so on. */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
 

@@ -69,10 +69,7 @@ export const stockAlerts = sqliteTable('stock_alerts', {
   createdAt: text('created_at').notNull().default(now),
 });
 
-/**
- * The ids of requests that were already carried out. A screen that gets no answer sends its request again under the
- * same id, and ZarnFood then doesn't book it a second time.
- */
+/** The ids of requests that were carried out. A retry sends the same id, and isn't carried out again. */
 export const handledRequests = sqliteTable('handled_requests', {
   requestId: text('request_id').primaryKey(),
   handledAt: text('handled_at').notNull().default(now),
