@@ -39,8 +39,8 @@ void LOADERS[requestedPath || '/']?.().catch(() => {});
 const to = (path: string) => <Navigate to={path} replace />;
 
 /**
- * The page for each path. The routes are a list for `createHashRouter` instead of `<Routes>` elements, so that
- * `useNavigate` returns the same function after every navigation. Otherwise, effects that use it would run again.
+ * With `<Routes>` elements instead, `useNavigate` would return a new function after each navigation, and effects would
+ * run again.
  */
 export const ROUTES: RouteObject[] = [
   {
@@ -66,10 +66,7 @@ export const ROUTES: RouteObject[] = [
   },
 ];
 
-/**
- * Wraps a page in an ErrorBoundary, so that the sidebar and the header still work if the page fails. Only managers can
- * open the management pages.
- */
+/** Catches a page's errors, so that the sidebar and the header still work. */
 function inBoundary(path: string, Page: ComponentType): ReactNode {
   return (
     <ErrorBoundary key={path}>
@@ -98,10 +95,7 @@ function FirstRun() {
   return <OnboardPage onComplete={endFirstRun} />;
 }
 
-/**
- * The kitchen display needs no sign-in in the program's own window. In a browser the user must sign in first, because
- * the back end refuses the page's requests otherwise.
- */
+/** In a browser, the kitchen display needs a sign-in, because the back end would refuse its requests. */
 function KitchenDisplay() {
   if (isDesktop()) return <KitchenPage />;
   return (

@@ -12,10 +12,7 @@ interface AuthState {
   /** True if the session is stored for the next start of the program. */
   persisted: boolean;
 
-  /**
-   * Signs a user in. If `persist` is true, the session is stored for the next start of the program. Otherwise it ends
-   * with this window.
-   */
+  /** Signs a user in. Without `persist`, the session ends with this window. */
   setAuth: (user: SessionUser, token: string, persist?: boolean) => void;
   logout: () => void;
   /** Replaces the session after the signed-in user's account has changed, for example its name or password. */

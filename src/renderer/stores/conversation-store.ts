@@ -12,10 +12,7 @@ import { ask, tryAndLog } from './ask';
 
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
-/**
- * How long to wait after a message before the cart is read again, in milliseconds. The wait is needed because the AI
- * attendant stores the cart shortly after its message.
- */
+/** After a message, wait this many milliseconds for the AI attendant to store the cart. */
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };
 
@@ -31,10 +28,7 @@ export interface OutgoingMessage {
 }
 
 interface ConversationState {
-  /**
-   * The chats on the screen: the newest ones that match the search and the filter, latest message first. The open chat
-   * is always among them.
-   */
+  /** The newest chats that match the search and the filter, and always the open chat. */
   conversations: ConversationEntry[];
   search: string;
   filter: ConversationFilter;
@@ -71,10 +65,7 @@ interface ConversationState {
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
   discard: (message: OutgoingMessage) => void;
-  /**
-   * Call this when the back end has stored a message. It shows the message if its chat is open, and updates the chat's
-   * number of unread messages.
-   */
+  /** Updates the screen after the back end has stored a message. */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
@@ -84,7 +75,7 @@ interface ConversationState {
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /** `fetchSession`, `updateSession` and `clearSession` resolve to false if the request failed. */
+  /** A session is a chat's cart and the AI attendant's notes. These three functions resolve to false if they fail. */
   fetchSession: (id: number) => Promise<boolean>;
   /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
@@ -101,10 +92,7 @@ let pollTimer: ReturnType<typeof setInterval> | undefined;
 export const useConversationStore = create<ConversationState>()((set, get) => {
   /** The ids of the messages that `addMessage` has handled. It ignores a second call with the same message. */
   const seen = new Set<number>();
-  /**
-   * Counts the changes to carts on this screen. If one is made while a cart is being loaded, the loaded cart is
-   * outdated and isn't shown.
-   */
+  /** Counts the changes to carts. If one is made while a cart is loading, the loaded cart is outdated. */
   let sessionChanges = 0;
   /**
    * For each chat, a promise that resolves when its last message was sent or has failed. The next message waits for it.
@@ -114,10 +102,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   let limit = PAGE_SIZE;
 
   const entryOf = (id: number) => get().conversations.find((each) => each.id === id);
-  /**
-   * True if this chat is open. Check this after each request, or else the response could appear in another chat that
-   * staff have opened meanwhile.
-   */
+  /** Check this after each request, because staff may have opened another chat meanwhile. */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
   const readList = shareReads(async () => {
@@ -217,8 +202,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // The loaded list may lack this chat, because it is old or was just begun. Load the list again: the back end
-        // always includes the selected chat.
+        // The list may lack this chat, but always contains the selected chat when it is loaded again.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;
@@ -249,7 +233,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         }));
         setTimeout(() => void get().fetchSession(conversationId), SESSION_DELAY);
       }
-      // A message counts as read if its chat is open and the window is visible.
       const isRead = isOpen && document.visibilityState === 'visible';
       const unread = entryOf(conversationId)?.unreadCount ?? 0;
       const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
@@ -346,10 +329,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
-/**
- * Returns a function that calls `read`. Calls that are made while `read` is running share one more run, so that two
- * hundred new messages at once don't load the list two hundred times.
- */
+/** All calls during a run of `read` share the next run: 200 new messages must not cause 200 runs. */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   let next: Promise<void> | undefined;
@@ -375,20 +355,14 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/**
- * True if `outgoing` and the stored message are probably the same. This is a guess, because `outgoing` has no database
- * id. After a wrong guess, `outgoing` disappears from the screen too early, but it is still sent.
- */
+/** This is a guess, because `outgoing` has no database id. A wrong guess only hides `outgoing` too early. */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&
   direction === 'out' &&
   (outgoing.file ? type !== 'text' : outgoing.content === content);
 
-/**
- * Shows a toast that a message wasn't sent. It has a link to the chat, because staff may have opened another chat or
- * another screen meanwhile.
- */
+/** The toast links to the chat, because staff may be looking at another one by now. */
 const tellUnsent = (conversation: ConversationEntry | undefined) =>
   toast.error(`Mensagem para ${conversation?.customerName || 'Cliente'} não enviada`, {
     id: 'unsent',

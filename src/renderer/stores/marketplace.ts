@@ -3,8 +3,8 @@ import { errorText } from '@renderer/lib/errors';
 import { tryAndLog } from './ask';
 
 /**
- * After staff have opened or closed the restaurant's store at iFood or 99Food, its new status is shown for this many
- * milliseconds, even if the marketplace still reports the old one.
+ * For this many milliseconds after staff open or close the store, the marketplace's status is ignored, because it may be
+ * outdated.
  */
 const MANUAL_CHANGE_MS = 60_000;
 

@@ -13,10 +13,7 @@ export const useSupportModeStore = create<SupportModeState>()((set) => ({
   disableSupportMode: () => set({ isSupportMode: false }),
 }));
 
-/**
- * The six-digit code that switches the support mode on: day, month and hour, each with its digits reversed. Support
- * staff on the phone can work it out. On 2 January at 3 o'clock it is 201030.
- */
+/** Day, month and hour, each with its digits reversed, so that support staff can work the code out. */
 export function makeSupportModeKey(moment: Date = new Date()): string {
   return [moment.getDate(), moment.getMonth() + 1, moment.getHours()]
     .map((part) => `${part % 10}${Math.floor(part / 10)}`)

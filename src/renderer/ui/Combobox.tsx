@@ -14,10 +14,7 @@ export interface ComboboxProps<Value> {
   placeholder?: string;
   /** Shown when no option matches the typed text. */
   emptyText?: string;
-  /**
-   * Pass this function if the back end does the search. It gets the typed text, and `options` are shown unfiltered.
-   * They must include the chosen option, or the field can't show its name.
-   */
+  /** Only needed if the back end does the search. `options` must then include the chosen option. */
   onSearch?: (typed: string) => void;
   loading?: boolean;
   disabled?: boolean;

@@ -21,13 +21,11 @@ export interface DialogProps {
   icon?: LucideIcon;
   /** The colour of the icon's badge. */
   tone?: Tone;
-  /**
-   * Turns the dialog into a form. `onSubmit` is called when the user presses Enter or the footer's `type="submit"`
-   * button. By default, a press on the backdrop doesn't close a form, because what was typed would be lost.
-   */
+  /** Turns the dialog into a form. The footer's `type="submit"` button calls this function. */
   onSubmit?: () => unknown;
   /** True while a request that must not be interrupted is running: the dialog can't be closed. */
   busy?: boolean;
+  /** The default is false for forms, because what was typed would be lost. */
   closeOnBackdrop?: boolean;
   /** False for long forms, such as a cash count, where one press of Escape would lose minutes of work. */
   closeOnEscape?: boolean;
@@ -190,10 +188,7 @@ const openOverlays: symbol[] = [];
 /** The Escape events that a dialog has handled. The dialog below it may get the same event, and must ignore it. */
 const handledEscapes = new WeakSet<Event>();
 
-/**
- * Returns a function that decides whether this dialog handles an Escape event. It returns true only for the dialog on
- * top, and only once for each event.
- */
+/** The returned function tells whether this dialog must handle an Escape event. Only the dialog on top does. */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));
   useEffect(() => {

@@ -19,10 +19,7 @@ export interface FormFieldProps<Values extends FieldValues, Name extends FieldPa
   children: (field: ControllerRenderProps<Values, Name>) => ReactElement;
 }
 
-/**
- * A Field for react-hook-form. If its value is invalid, it shows the schema's error message. When a form is submitted,
- * the first invalid field gets the focus.
- */
+/** A Field for react-hook-form, which shows the schema's error message. */
 export function FormField<Values extends FieldValues, Name extends FieldPath<Values>>({
   control,
   name,

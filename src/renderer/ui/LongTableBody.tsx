@@ -1,9 +1,6 @@
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
-/**
- * How many rows are drawn above and below the visible ones. Without them, fast scrolling would show gaps, and Tab
- * couldn't move the focus to the next row below the screen.
- */
+/** Rows drawn above and below the visible ones, for fast scrolling and for moving the focus with Tab. */
 const SPARE_ROWS = 6;
 
 export interface LongTableBodyProps<Row> {
@@ -18,9 +15,7 @@ export interface LongTableBodyProps<Row> {
 }
 
 /**
- * The `<tbody>` for a TableFrame with hundreds of rows. To be fast, it doesn't draw most of the rows that are out of
- * sight. Give the table the class `table-fixed`, and its head cells the widths of the columns. Otherwise the columns
- * would change their widths during scrolling.
+ * Draws only the rows near the screen. The table needs `table-fixed` and column widths, or scrolling would change them.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);

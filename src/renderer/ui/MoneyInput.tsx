@@ -65,9 +65,7 @@ export function MoneyInput({
   );
 }
 
-/**
- * Moves the caret to the end, because a digit typed in the middle would shift the others. A selection is left alone.
- */
+/** Digits enter from the right, as on a cash register, so the caret must stay at the end. */
 function keepCaretAtEnd({ currentTarget: input }: SyntheticEvent<HTMLInputElement>) {
   const end = input.value.length;
   if (input.selectionStart === input.selectionEnd && input.selectionEnd !== end) input.setSelectionRange(end, end);

@@ -1,9 +1,6 @@
 import { cn } from '@renderer/lib/cn';
 
-/**
- * A grey placeholder for content that is still loading. Give it the content's size, such as `className="h-14 w-full"`,
- * so that nothing moves when the content appears.
- */
+/** A grey placeholder for loading content. Give it the content's size, so that nothing moves later. */
 export function Skeleton({ className }: { className?: string }) {
   return <span aria-hidden className={cn('block h-5 animate-pulse rounded-md bg-ink/8', className)} />;
 }

@@ -26,8 +26,7 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
-      // This toast is fading out, so remove it from `shownById`. Otherwise, the next toast with this `id` would replace
-      // its text, and would disappear with it.
+      // This toast is fading out. Forget it, or the next toast with this `id` would disappear with it.
       if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };
@@ -44,7 +43,6 @@ const show =
     if (id !== undefined) shownById.set(id, shown);
   };
 
-/** Shows short messages about what has just happened. */
 export const toast = {
   message: show('message'),
   success: show('success', 2500),
@@ -68,8 +66,7 @@ function watchToasts(frame: HTMLElement | null) {
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      // If a toast's right edge has moved, its buttons have moved, too. They then ignore clicks for a moment, because
-      // the user may have aimed at another button.
+      // A toast that has moved ignores clicks for a moment, because the user may have aimed at another button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);
@@ -89,12 +86,9 @@ function measureRoom(frame: HTMLElement) {
 
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
-/**
- * The container of all toasts, which App draws once. The class `notices` in theme.css places them in a strip that each
- * page keeps free, so that no toast covers a button. The portal puts them outside `#root`, so that they are drawn above
- * an open dialog.
- */
+/** Shows all toasts. The class `notices` places them where they cover no button. */
 export function Toaster() {
+  // Outside `#root`, the toasts are drawn above an open dialog.
   return createPortal(
     <div ref={watchToasts} data-theme="dark">
       <Sonner

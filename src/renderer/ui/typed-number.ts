@@ -5,8 +5,7 @@ const GROUPED = [
 ];
 
 /**
- * Removes the currency and the thousands separators from a typed or pasted number. The decimal separator stays as it
- * was typed: "R$ 1.234,56" becomes "1234,56", and "1,234.56" becomes "1234.56".
+ * Removes the currency and the thousands separators: "R$ 1.234,56" becomes "1234,56", and "1,234.56" becomes "1234.56".
  */
 export function normalizeTypedNumber(typed: string, decimals: number): string {
   const text = typed.replace(/[^\d.,-]/g, '');

@@ -1,9 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/**
- * Prevents an action from running twice at the same time, so that a double tap doesn't pay twice. `run` calls `action`.
- * If `action` returns a promise, `pending` is true and `run` does nothing until that promise settles.
- */
+/** `run` does nothing while an earlier call is pending, so that a double tap doesn't pay twice. */
 export function usePending<Args extends unknown[]>(
   action: ((...args: Args) => unknown) | undefined,
 ): [pending: boolean, run: (...args: Args) => void] {

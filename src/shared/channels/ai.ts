@@ -14,10 +14,7 @@ export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput
 
 /** The order that the AI attendant is taking in a chat, as far as the customer has described it. */
 export interface OrderDraft {
-  /**
-   * The id of the order that the AI attendant has placed. Null until it is placed. After that, staff can see the chat's
-   * cart, but not change it.
-   */
+  /** The order that the AI attendant has placed, or null. Once there is one, staff can't change the cart. */
   orderId: number | null;
   /** True once the customer has begun to describe a new order. Questions about an earlier order don't count. */
   isBegun?: boolean;
@@ -26,10 +23,7 @@ export interface OrderDraft {
   address: CustomerAddress | null;
   /** A code such as `cash`, or the customer's own words if no code fits. */
   paymentMethod: string | null;
-  /**
-   * The amount of cash that the customer will pay with, in reais, so that the courier can bring change. Null if the
-   * customer needs no change.
-   */
+  /** The cash that the customer will hand over, in reais. Null if no change is needed. */
   changeFor: number | null;
   subtotal: number;
   deliveryFee: number;
@@ -42,11 +36,9 @@ export interface BotState {
   orderData?: Partial<OrderDraft>;
 }
 
-/**
- * What the AI attendant remembers of a chat. The dishes in the cart are stored twice: in `cart` for the screens, and in
- * `state.orderData.items` for the attendant.
- */
+/** What the AI attendant remembers of a chat. */
 export interface AiSession {
+  /** For the screens. The AI attendant reads the same dishes from `state.orderData.items`. */
   cart: NewOrderLine[];
   state: BotState;
 }
@@ -69,10 +61,7 @@ export interface AiChannels {
   'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => { success: true };
   'ai:sessionClear': (conversationId: number) => { success: true };
 
-  /**
-   * Opens a dialog to choose photos of the menu. Returns the paths of all photos, old and new, in the order in which
-   * customers get them.
-   */
+  /** Opens a dialog to add photos of the menu. `paths` also contains the earlier photos. */
   'ai:uploadMenuImages': () => Outcome<{ paths: string[] }> | { success: false; canceled: true };
   'ai:deleteMenuImage': (path: string) => Outcome<{ paths: string[] }>;
   /** Sends the photos of the menu to the chat's customer. Resolves when all of them are sent. `phone` is ignored. */

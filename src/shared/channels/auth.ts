@@ -19,9 +19,9 @@ export type MenuChoice = 'cloud' | 'local';
 
 /**
  * How this computer is connected with the restaurant's cloud account:
- * - `offline`: ZarnFood works on this computer alone, and each sign-in tries to connect again.
- * - `two-menus`: this computer and the cloud both have a menu, and the owner must choose one.
- * - `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
+ * - `offline`: not connected. Each sign-in tries again.
+ * - `two-menus`: the owner must choose between this computer's menu and the cloud's.
+ * - `unreadable-menu`: the owner must decide whether to replace the cloud's menu.
  */
 export type CloudLink = 'connected' | 'offline' | 'two-menus' | 'unreadable-menu';
 
@@ -46,10 +46,7 @@ export interface ProfileChange {
 }
 
 export interface AuthChannels {
-  /**
-   * Signs a user in. `cloud` is missing if the cloud hasn't answered in time. ZarnFood then goes on connecting with the
-   * cloud in the background.
-   */
+  /** `cloud` is missing if the cloud hasn't answered in time. ZarnFood then connects in the background. */
   'auth:login': (credentials: {
     email: string;
     password: string;
@@ -65,10 +62,7 @@ export interface AuthChannels {
   /** Returns a new session, because changing the e-mail or the password ends the old one. */
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
-  /**
-   * These three requests read, store and delete data that the window must remember, such as the session token. This
-   * data is stored in a file outside the database.
-   */
+  /** These requests are for data that is stored outside the database, such as the session token. */
   'store:get': (key: string) => unknown;
   'store:set': (key: string, value: unknown) => Outcome;
   'store:delete': (key: string) => Outcome;

@@ -97,10 +97,7 @@ export interface CashChannels {
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;
   /** Returns how many movements were cancelled: 1, or 0 if there is no such movement. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
-  /**
-   * Closes the open shift. `sessionId` is the shift that the cashier has counted. The request is refused if that shift
-   * was closed in the meantime.
-   */
+  /** `sessionId` is the shift that the cashier has counted. If it was closed meanwhile, the request is refused. */
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];
   'cash:categoryCreate': (category: { name: string }) => CashCategory;

@@ -54,10 +54,7 @@ export interface ConversationsChannels {
   'conversations:transferToHuman': (conversationId: number) => { success: true };
   'conversations:returnToBot': (conversationId: number) => { success: true };
   'conversations:resolve': (conversationId: number) => { success: true };
-  /**
-   * Returns the id of the chat with this phone number. If there is none, a chat is created. The number may be written
-   * in any form. An invalid one throws an error with a message for the user.
-   */
+  /** Returns the id of the chat with this phone number, and creates the chat if needed. */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
   /**
    * Makes a backup, and then deletes the messages that `period` selects. Chats that have no messages left are deleted,

@@ -26,10 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /**
-   * True if the new customer wasn't stored, because the phone number already belongs to a customer with another name.
-   * This record is then the customer who has the number.
-   */
+  /** True if the phone number belongs to another customer. Nothing was stored, and this record is that customer. */
   isTaken?: true;
 };
 
@@ -37,14 +34,10 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one who already has this phone number. With `keep: 'name'`, a stored customer with
-   * a different name isn't changed, but returned with `isTaken: true`.
+   * Adds a customer, or changes the one with this phone number. `keep: 'name'` protects a customer with another name.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
-  /**
-   * Changes a customer. By default, `addresses` replaces the stored list. With `only: 'changes'`, `addresses` contains
-   * only the addresses to add, to change or to delete.
-   */
+  /** By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only the changes. */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
   'customers:block': (block: CustomerBlock) => Customer | undefined;

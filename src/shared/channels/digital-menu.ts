@@ -4,10 +4,7 @@ import type { Outcome } from '../types/outcome';
 import type { Changes } from '../utils/changes';
 
 export interface DigitalMenuChannels {
-  /**
-   * `active` is true if the web menu isn't paused, `hasAccount` if the restaurant has a cloud account, and `connected`
-   * if the web menu's server answered the last request.
-   */
+  /** `active` is false while the web menu is paused. `connected` tells whether its server answered the last request. */
   'digitalMenu:getStatus': () => { active: boolean; hasAccount: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
   'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
@@ -19,10 +16,7 @@ export interface DigitalMenuChannels {
 
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
-  /**
-   * `address` is the web menu's URL for customers. It ends with the `slug`, such as "cantina-da-bia", or with the cloud
-   * account's id (`userId`) if there is no slug. Without a cloud account, all three fields are null.
-   */
+  /** `address` is the web menu's URL for customers. All three fields are null without a cloud account. */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }
 

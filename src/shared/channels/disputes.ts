@@ -2,8 +2,8 @@ import type { orderDisputeEvents, orderDisputes } from '../db/schema';
 import type { Order } from '../types/records';
 
 /**
- * A dispute: a customer of a marketplace complains or asks for something, and the restaurant must answer. Use the
- * functions of `shared/utils/disputes` to read its JSON columns.
+ * A complaint or request of a marketplace's customer, which the restaurant must answer. `shared/utils/disputes` reads
+ * its JSON columns.
  */
 export type Dispute = typeof orderDisputes.$inferSelect & { order?: Order | null };
 
@@ -37,9 +37,6 @@ export type DisputeAnswer = {
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }
   | { action: 'reject'; payload: { reason: string } }
-  /**
-   * Makes a counter-offer. Only iFood allows this. `alternativeId` is one of the alternatives that the dispute lists.
-   * `message` is only stored in the dispute's history, and not sent to iFood.
-   */
+  /** A counter-offer, which only iFood allows. `message` isn't sent to iFood, only stored in the dispute's history. */
   | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

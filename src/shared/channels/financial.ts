@@ -15,10 +15,7 @@ export interface CashExpenseEntry extends DerivedEntry {
   fromCash: true;
 }
 
-/**
- * A sale that was paid directly to the restaurant, not through a marketplace. Staff can't change it on the financial
- * page, only by changing the order.
- */
+/** A sale that was paid directly to the restaurant, not through a marketplace. */
 export interface SaleEntry extends DerivedEntry {
   fromOrders: true;
 }
@@ -94,10 +91,7 @@ export interface PayoutLine {
   orderCustomerName: string | null;
 }
 
-/**
- * A financial record to add or to change. With an `id`, the stored record is changed, and missing fields stay as they
- * are. A new record has no `id`, and needs `type`, `description` and `dueDate`.
- */
+/** Without an `id`, this is a new record, which needs `type`, `description` and `dueDate`. */
 export type RecordInput = {
   id?: number;
   /** An id that the screen gives to each new record. A retry sends the same id, so the record is stored only once. */
@@ -139,10 +133,7 @@ export interface FinancialChannels {
   'financial:deleteRecord': (record: { id: FinancialEntry['id'] }) => Outcome;
   'financial:upsertCategory': (category: CategoryInput) => Outcome;
   'financial:deleteCategory': (category: { id: number }) => Outcome;
-  /**
-   * Saves the income statement as an HTML file and opens it in the browser. `isOpen` is false if the file was saved,
-   * but couldn't be opened.
-   */
+  /** `isOpen` is false if the file was saved, but couldn't be opened in the browser. */
   'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string; isOpen: boolean }>;
 }
 

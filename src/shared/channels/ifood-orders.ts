@@ -6,10 +6,7 @@ export interface CancellationReason {
   description: string;
 }
 
-/**
- * Requests about iFood orders. ZarnFood passes each request on to iFood, and it succeeds only if iFood accepts it.
- * `externalOrderId` is iFood's id of the order.
- */
+/** These requests succeed only if iFood accepts them. `externalOrderId` is iFood's id of the order. */
 export interface IFoodOrderChannels {
   'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;
   'ifood:readyToPickup': (order: { externalOrderId: string }) => Outcome;
@@ -18,9 +15,6 @@ export interface IFoodOrderChannels {
   'ifood:requestCancellation': (cancellation: { externalOrderId: string; reasonCode: string }) => Outcome;
   /** Answers a customer who wants to cancel their order: `accept` cancels the order, `deny` keeps it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
-  /**
-   * Asks iFood whether the customer's code is right. The customer says this code when they get the order from the
-   * courier (`delivery`) or from the staff (`pickup`).
-   */
+  /** The customer says this code when they get the order, and iFood checks it. */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

@@ -38,8 +38,7 @@ export interface IFoodChannels {
    */
   'ifood:generateUserCode': () => Outcome<{ userCode: string; verificationUrl: string }>;
   /**
-   * Second step: sends iFood the code that its portal has shown to the owner. If the response has `merchants`, the user
-   * must choose one of these stores. If it has `pendingMerchant`, the user must type the store's id.
+   * Second step: sends the code from iFood's portal. `pendingMerchant` means that the user must type the store's id.
    */
   'ifood:connect': (pairing: {
     authorizationCode: string;

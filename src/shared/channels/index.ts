@@ -26,10 +26,7 @@ import type { SystemChannels, SystemEvents } from './system';
 import type { TablesChannels, TablesEvents } from './tables';
 import type { ZarnZapChannels, ZarnZapEvents } from './zarnzap';
 
-/**
- * All requests that a screen can send, with their arguments and answers, by channel name. Each area declares its own
- * requests in its own file. `handle` and `invoke` take their types from this interface.
- */
+/** All requests that a screen can send. `handle` and `invoke` take their types from this interface. */
 export interface Channels
   extends
     AuthChannels,

@@ -23,10 +23,7 @@ export interface CategorySummary extends Category {
   ingredientCount: number;
 }
 
-/**
- * A product in a list. Its `externalCode` is only the product's own code, such as "17". In the database, this field may
- * also contain iFood's ids, as in "a1:17:b2".
- */
+/** Here, `externalCode` is only the product's own code. In the database, it may also contain iFood's ids. */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
 }
@@ -55,9 +52,8 @@ export interface MenuChannels {
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * Changes the given fields of a product. Returns null if there is no such product. By default, a list such as
-   * `extraGroups` replaces the stored one. With `only: 'changes'`, the list contains only the entries to add, to change
-   * or to delete (`{ id: 7, removed: true }`).
+   * By default, a list such as `extraGroups` replaces the stored one. With `only: 'changes'`, it contains only the
+   * changes.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

@@ -14,8 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload deletes dishes on 99Food's menu whose data ZarnFood couldn't read. Until 99Food has
-   * processed that upload, each further upload must delete these dishes as well, or else they would come back.
+   * True if the last upload deletes unreadable dishes. Until 99Food has processed that upload, new ones must delete
+   * them again.
    */
   deletesUnread?: boolean;
 }
@@ -30,10 +30,7 @@ export interface NineFoodStatus {
   shopName: string | null;
   /** When our whole menu was last uploaded to 99Food. Null if never. */
   lastSyncAt: string | null;
-  /**
-   * True if 99Food's menu has dishes that ours doesn't have. ZarnFood then sends no menu changes to 99Food until staff
-   * have chosen which of the two menus to keep.
-   */
+  /** True while staff must choose between 99Food's menu and ZarnFood's. Until then, no menu changes are sent. */
   isUndecided: boolean;
   settings: NineFoodSettings;
   /** False if an error occurred when ZarnFood last fetched new orders. */

@@ -25,10 +25,7 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /**
-   * Staff must solve a problem with the menu, for example that 99Food has refused it. `marketplace` is the tab of the
-   * settings that the notice links to, such as "iFood". If it is missing, the notice links to the menu page.
-   */
+  /** Staff must solve a problem with the menu. The notice links to the marketplace's settings, or to the menu page. */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

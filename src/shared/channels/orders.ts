@@ -15,10 +15,7 @@ export interface OrderDetails extends Order {
   customer: Customer | null;
 }
 
-/**
- * An order in the response of `orders:list`. If the request asks for details (`includeDetails: true`), the order has
- * its `items`. Otherwise it has only their number, `itemsCount`.
- */
+/** An order in a list. It has `items` if `includeDetails` was requested, and `itemsCount` otherwise. */
 export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;

@@ -8,10 +8,7 @@ export interface FinalizeSaleRequest {
   items: NewOrderLine[];
   /** True if the receipt shouldn't be printed automatically. This doesn't affect the kitchen ticket. */
   silent?: boolean;
-  /**
-   * The total that the screen showed, in reais. The sale is refused if the total has changed since, for example because
-   * of a new price on the menu.
-   */
+  /** The total on the screen, in reais. If a price has changed since, the sale is refused. */
   billTotal?: number;
 }
 

@@ -26,10 +26,7 @@ export interface PreBillItem {
   quantity: number;
   unitPrice: number;
   extras?: BillExtra[];
-  /**
-   * The amount that the guest pays for this item and its extras, in reais. If it is missing, it is calculated from the
-   * prices and the quantity.
-   */
+  /** What the guest pays for this item and its extras, in reais. By default, the full price. */
   amount?: number;
 }
 

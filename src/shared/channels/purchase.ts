@@ -56,7 +56,6 @@ export type NFeFinancials = Pick<
   | 'totalTaxes'
 >;
 
-/** One line of an invoice. Its fields have the same names as those of a purchase order's line. */
 export type NFeItem = Pick<
   PurchaseOrderItem,
   | 'itemName'
@@ -92,10 +91,7 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /**
-   * The invoice's lines. If the invoice was imported before, and some of its goods are already in the stock, the list
-   * contains only the lines without a product. Staff can still choose products for them.
-   */
+  /** If some of the goods are already in the stock, only the lines without a product are listed. */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */
@@ -108,15 +104,9 @@ export interface PurchaseChannels {
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
   'purchase:get': (id: number) => PurchaseOrderDetails;
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
-  /**
-   * Changes a purchase order that is still a draft. A line with an `id` is updated, and keeps its taxes from the
-   * invoice. A line without an `id` is added. Stored lines that the request leaves out are deleted.
-   */
+  /** Changes a draft. A line with an `id` keeps its taxes, and stored lines that are left out are deleted. */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
-  /**
-   * Converts a line to the unit that the stock uses, such as from boxes to bottles. This is possible until the whole
-   * order has been received.
-   */
+  /** Converts a line to the stock's unit, such as from boxes to bottles. */
   'purchase:convertLine': (conversion: LineConversion) => PurchaseOrderDetails;
   /** Cancels the purchase order. Despite this request's name, the order isn't deleted, and stays in the list. */
   'purchase:delete': (id: number) => { success: true };
@@ -128,10 +118,7 @@ export interface PurchaseChannels {
 
   /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
-  /**
-   * Imports an invoice as a purchase order. `matches` contains the products that staff have chosen for the invoice's
-   * lines. The goods of a line without a product aren't added to the stock.
-   */
+  /** `matches` are the products that staff have chosen. Goods without a product aren't added to the stock. */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;
     matches?: InvoiceMatch[];

@@ -1,10 +1,7 @@
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
-/**
- * The rules for delivery fees. There are three modes: a fixed fee, fees by distance and fees by district. The fees of
- * all three are stored, so that none are lost when the mode is switched.
- */
+/** The restaurant's rules for delivery fees. Switching the mode keeps the fees of the other modes. */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
   pickupEnabled: boolean;
 }

@@ -5,10 +5,7 @@ import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-/**
- * The link to the restaurant's web menu, and a function to change it. The link is undefined until it is loaded, and
- * also if the restaurant has no web menu.
- */
+/** `address` is the web menu's link. It is undefined while loading, or if there is no link. */
 export function useWebMenuLink() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);

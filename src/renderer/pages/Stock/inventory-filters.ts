@@ -14,10 +14,7 @@ export interface InventoryFilters {
   level: StockLevel | null;
 }
 
-/**
- * True if a product belongs to this part of the inventory. A product that is sold and also used as an ingredient
- * belongs to 'ingredients'.
- */
+/** A product that is sold and also used as an ingredient belongs to 'ingredients'. */
 export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: InventoryPart): boolean =>
   (productType === 'finished') === (part === 'finished');
 

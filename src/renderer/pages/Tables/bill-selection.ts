@@ -72,9 +72,7 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/**
- * The unpaid rest of a unit, and into how many parts the unit was divided: 0.67 is left after one of 3 parts was paid.
- */
+/** Tells from the unpaid rest of a dish how many parts it was divided into: 0.67 means three. */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
@@ -88,10 +86,7 @@ const COMMON_PARTS: [part: number, parts: number][] = [
  */
 const TOLERANCE = 0.02;
 
-/**
- * Returns the quantities to show for a line of the bill. If guests share a dish, its quantities are shown in parts: if
- * 0.67 of a pizza is unpaid, the screen shows 2 of 3 parts.
- */
+/** If guests share a dish, its quantities are counted in parts: 0.67 of a pizza is 2 of 3 parts. */
 export function detectFractionParts(
   remainingQty: number,
   selectedQty: number,

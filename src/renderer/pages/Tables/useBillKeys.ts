@@ -9,11 +9,7 @@ import { useDialogKeys } from './useDialogKeys';
 const METHODS: Readonly<Record<string, PaymentMethodOption>> = { d: 'cash', p: 'pix', c: 'credit', b: 'debit' };
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/**
- * Lets staff pay a bill with the keyboard. The keys D, P, C and B choose the payment method, and the key I moves the
- * focus to the first item. On an item, the arrow keys move the focus to the next or previous one, + and - change the
- * quantity to pay, and 2, 3 and 4 select a half, a third or a quarter.
- */
+/** Lets staff pay a bill with the keyboard. */
 export function useBillKeys(
   content: RefObject<HTMLElement | null>,
   { items, changeItem }: ReturnType<typeof useBillSelection>,
@@ -43,5 +39,6 @@ export function useBillKeys(
 function changeBy(key: string, item: BillItemSelection): BillItemSelection | undefined {
   if (key === '+') return stepItem(item, 1);
   if (key === '-') return stepItem(item, -1);
+  // The keys 2, 3 and 4 select a half, a third or a quarter of a dish.
   return isUntouched(item) && UNIT_PARTS.includes(Number(key)) ? divideUnit(item, Number(key)) : undefined;
 }

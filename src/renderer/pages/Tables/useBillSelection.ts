@@ -5,10 +5,10 @@ import { type BillItemSelection, openItems, shareAmong } from './bill-selection'
 
 /** The unpaid items of a bill, and how much of each the next payment covers. At first, everything is selected. */
 export function useBillSelection(table: TableDetails) {
+  /** How many guests must still pay. */
   const [people, setPeople] = useState(1);
   const [{ items, readFrom }, setBill] = useState({ items: openItems(table.orders), readFrom: table });
-  // When the table was loaded again, for example after a payment, select all unpaid items. If several guests share the
-  // bill, select the next guest's share.
+  // `table` was loaded again, for example after a payment. Select the next guest's share of the unpaid items.
   if (readFrom !== table) setBill({ items: shareAmong(openItems(table.orders), people), readFrom: table });
 
   const setItems = useCallback(

@@ -4,10 +4,7 @@ import type { TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useCallback, useRef, useState } from 'react';
 
-/**
- * The table whose bill is on the screen. The bill isn't updated automatically, so that no line moves while staff are
- * about to press it. Call `open` again to reload the bill.
- */
+/** The bill on the screen is only reloaded by `open`, so that no line moves while staff press it. */
 export function useOpenTable() {
   const { invoke } = useIpc();
   const [table, setTable] = useState<TableDetails | null>(null);

@@ -3,10 +3,7 @@ import { formatMoney } from '@shared/utils/money';
 
 import { formatUnitCost } from '../unit-cost';
 
-/**
- * A field for the cost of one unit. Staff can only type whole cents. A stored cost with more decimals, such as 0.0185
- * reais for a gram, is also shown in full below the field.
- */
+/** MoneyInput shows only whole cents, so a cost such as 0.0185 reais is also shown in full below. */
 export const CostInput = (props: MoneyInputProps) => (
   <div>
     <MoneyInput {...props} />

@@ -60,10 +60,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /**
-   * Returns a product's counted quantity, and in `system` the stock according to ZarnFood. For a saved quantity, that
-   * is the stock stored with it, because the present stock may have changed since the count.
-   */
+  /** For a saved quantity, `system` is the stock at the time of the count, not the present stock. */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
@@ -102,7 +99,8 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
 
   function goToRow(index: number) {
     if (index < 0 || index >= shown.length) return searchField.current?.select();
-    // Only visible rows are rendered. `flushSync` renders the selected row now, so that its field can get the focus.
+    // Rows out of sight are only rendered once they are selected. `flushSync` renders this one before its field is
+    // needed.
     flushSync(() => setRow(index));
     const field = table.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] input`);
     field?.focus();
@@ -219,7 +217,6 @@ interface CountRowProps {
   product: InventoryProduct;
   index: number;
   system: number;
-  /** Null if this product wasn't counted yet. */
   counted: number | null;
   onType: (quantity: number | null) => void;
   onSave: (quantity: number | null) => void;

@@ -163,11 +163,9 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
   );
 }
 
-/**
- * Converts the cost and the quantities to another unit, such as from kg to g. They stay unchanged if the units can't be
- * converted, such as boxes and bottles.
- */
+/** Converts the cost and the quantities to another unit, such as from kg to g. */
 function inUnit(product: Product, unit = product.stockUnit): Product {
+  // Boxes can't be converted to bottles, so such numbers stay as they are.
   const factor = unitsIn(product.stockUnit, unit) ?? 1;
   return {
     ...product,

@@ -187,10 +187,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/**
- * Returns the fields of a line that are sent to the back end. Without the `id`, the back end would replace a stored
- * line by a new one without its taxes.
- */
+/** The fields that are sent to the back end. Without the `id`, a stored line would lose its taxes. */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,
@@ -231,8 +228,7 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // The key is the line's id, because a purchase order that was made from an invoice may contain a product
-              // twice. A new line has no id yet, but staff can add each product only once.
+              // The product's id can't be the key: an order made from an invoice may contain a product twice.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

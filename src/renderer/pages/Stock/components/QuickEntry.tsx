@@ -59,8 +59,7 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setShowsErrors(false);
-    // Give the next entry a new request id. Otherwise, the back end would ignore an entry with the same values, because
-    // it would look like a retry.
+    // Without a new request id, a second entry with the same values would be ignored as a retry.
     setRequestIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }

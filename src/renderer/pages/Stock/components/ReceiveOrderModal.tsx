@@ -225,10 +225,7 @@ interface OtherUnitProps {
   onConvert: (perUnit: number) => Promise<void>;
 }
 
-/**
- * Lets staff convert a line to the product's stock unit. Without that, two boxes would enter the stock as two bottles,
- * each at the price of a box.
- */
+/** Converts a line to the product's stock unit. Otherwise, two boxes would enter the stock as two bottles. */
 function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
   const [perUnit, setPerUnit] = useState(() => unitsIn(unit, stockUnit) ?? 0);
   const [converting, convert] = usePending(() => onConvert(perUnit));

@@ -29,10 +29,7 @@ interface TableCloseBillModalProps {
   onSuccess: () => Promise<unknown>;
 }
 
-/**
- * How long the button "Confirmar Pagamento" stays disabled after a payment, in milliseconds. The rest of the bill is
- * already selected then, so a double press would pay it, too.
- */
+/** How many milliseconds the pay button stays disabled after a payment, so that a double press doesn't pay the rest. */
 const LONGEST_DOUBLE_PRESS = 1000;
 
 /** The dialog for paying a table's bill: all of it, single items, parts of an item, or one guest's equal share. */
@@ -60,8 +57,7 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    // Makes the button ignore presses for a moment. Staff may have just pressed "Fechar Conta" in the same place, and a
-    // double press there must not pay the bill.
+    // Ignore presses for a moment: a double press on "Fechar Conta" in the same place must not pay the bill.
     markAsMoved(button);
   }, []);
 
@@ -85,8 +81,7 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // A retry gets the same id, so that it isn't stored as a second payment. The next guest's payment gets a new id,
-    // because `table` has changed by then.
+    // A retry sends the same id, so that the guest pays once. `table` makes the next guest's id differ.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');

@@ -67,8 +67,7 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           </span>
         }
         onClose={onClose}
-        // Focuses the list instead of its first button. Otherwise, staff who press Enter twice to open a table would
-        // start to take an item off the bill.
+        // Not the first button, which takes items off the bill: staff may press Enter twice to open a table.
         initialFocus={content}
         footer={<Actions status={status} totalAmount={totalAmount} {...actions} />}
       >
