@@ -58,8 +58,7 @@ export class TablesService {
 
 export const tablesService = new TablesService();
 
-// Staff can also pay a table's orders one by one on the order board. After the last one the whole bill is paid, and the
-// screens must be told.
+// Staff may pay a table's orders one by one on the order board. The last payment pays the whole bill.
 onAnnounce((event, payload) => {
   if (event !== 'order:statusChanged') return;
   const { status, tableNumber } = payload as Events['order:statusChanged'];

@@ -28,10 +28,7 @@ const STOP_TIMEOUT_MS = 1000;
 /** The HTTP server for other devices on the restaurant's network: waiters' phones, remote counters, kitchen screens. */
 export class WaiterService {
   private server: Server | undefined;
-  /**
-   * Runs the starts and stops of the server one after the other. If the server were closed while it is starting,
-   * `listen` would wait forever.
-   */
+  /** Runs starts and stops one after the other. Closing a server that is starting would make `listen` wait forever. */
   private readonly changes = new TaskQueue();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();
@@ -138,12 +135,9 @@ export class WaiterService {
   }
 }
 
-/**
- * True for the events that are sent to phone apps. ZarnFood also announces a payment as `order:statusChanged`, with the
- * status `paid`. Phone apps get this event only with a real order status, such as `ready`.
- */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';
+  // A payment is announced with the status 'paid', which isn't an order status. Phone apps don't get it.
   return isRecord(payload) && (ORDER_STATUSES as readonly unknown[]).includes(payload.status);
 }
 

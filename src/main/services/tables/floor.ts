@@ -145,10 +145,7 @@ function requireTable(id: number): DiningTable {
   return table;
 }
 
-/**
- * Throws if the table has an open bill. Orders store only the table's number, so if the table were deleted or got
- * another number, nobody would find its bill any more.
- */
+/** Orders store only their table's number: nobody would find the bill of a deleted or renumbered table. */
 function refuseOpenBill({ number }: DiningTable): void {
   if (hasOpenBill(number)) throw new Refusal(BILL_IS_OPEN);
 }

@@ -18,10 +18,7 @@ import { concludeTable, hasOpenBill, requireOpenBill } from './open-bill';
 import { type PaidLine, recordPayment } from './payment-order';
 import { settle, updateTotals } from './settlement';
 
-/**
- * Records a payment for some of a table's items. The payment is stored as a separate order with its own payment method,
- * so that each guest can pay differently. What is unpaid stays on the table's original orders.
- */
+/** Stores each payment as separate orders, because every guest may use another payment method. */
 export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   const payment = readInput(itemsPayment, request);
   const { tableNumber, requestId, userName } = payment;
@@ -54,10 +51,7 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   });
 }
 
-/**
- * Throws if the bill's discount isn't the one that the cashier saw. Another guest's payment may have used some of it
- * meanwhile, and a discount must be given only once.
- */
+/** Another guest's payment may have used the discount that the cashier sees on the screen. */
 function refuseOtherDiscount(shown: number | undefined, bill: OrderDetails[]): void {
   const discount = sumMoney(bill.map((order) => order.discount));
   if (shown === undefined || shown === discount) return;

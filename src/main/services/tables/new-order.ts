@@ -8,10 +8,7 @@ import { tableOrder } from '@shared/schemas/tables';
 import type { Sender } from '../orders/order-fields';
 import { setTableStatus } from './open-bill';
 
-/**
- * Adds an order to a table's bill. If the same request is sent twice because the first answer got lost, only one order
- * is added. `waiterName` is only given for orders from a waiter's phone.
- */
+/** Adds an order to a table's bill. `waiterName` is only given for orders from a waiter's phone. */
 export function addOrder(
   request: TableOrderRequest,
   sender?: Sender,
@@ -31,8 +28,7 @@ export function addOrder(
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
-    // An order from a waiter's phone doesn't change the table's stored status. The table is shown as occupied anyway,
-    // because it has an unpaid order.
+    // A waiter's order needn't store the status: a table with unpaid orders is always shown as occupied.
     if (!waiterName) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;

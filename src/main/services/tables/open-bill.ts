@@ -7,13 +7,8 @@ import { orders, tables } from '@shared/db/schema';
 import type { DiningTable } from '@shared/types/records';
 import { and, eq, notInArray, sql } from 'drizzle-orm';
 
-/**
- * Matches the orders on the open bills of tables. Unpaid orders stay on the bill after they were served (`delivered`).
- *
- * `table` and `pending` are written into the SQL instead of being bound as parameters. Only then does SQLite use the
- * partial index of open bills, which stays fast after years of paid orders.
- */
 export const onOpenBill = and(
+  // Not `eq()`: with bound parameters, SQLite wouldn't use the partial index of open bills.
   sql`${orders.orderType} = 'table'`,
   sql`${orders.paymentStatus} = 'pending'`,
   notInArray(orders.status, ['delivering', 'cancelled']),

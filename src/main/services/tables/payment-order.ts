@@ -25,11 +25,7 @@ interface Payment {
   paymentId?: number;
 }
 
-/**
- * Stores a payment as new orders that are already paid. Items of different waiters or customers are stored in separate
- * orders, so that each waiter's sales and each customer's spending are right. These orders only record the money:
- * nothing is cooked, printed or taken out of stock for them.
- */
+/** Stores a payment as new orders: one for each waiter and customer, so that everybody's totals are right. */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
   const shares = groupBy(paid, (each) => {
@@ -42,8 +38,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // The fee and the discount are divided in proportion to the value of each order's items. The last order gets all of
-    // the rest, so that rounding can't lose a cent.
+    // The last order gets what is left of the fee and the discount, so that rounding loses no cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);
@@ -65,6 +60,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
+/** `createOrder` would print the dishes and take them out of stock again, so the order is inserted here. */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db

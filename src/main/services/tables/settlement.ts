@@ -18,10 +18,7 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
     .run();
 }
 
-/**
- * Called after guests have paid for some dishes or returned a dish. Lowers the total of each order on the bill to what
- * is still unpaid. `discountUsed` is the part of the bill's discount that the payment has used up.
- */
+/** Lowers each order's total to its unpaid part. `discountUsed` is the discount that a payment has used up. */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
   for (const [index, order] of bill.entries()) {
@@ -43,10 +40,7 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-/**
- * Divides the bill's discount among its orders, without the part that a payment has used up (`used`). Each order keeps
- * its own discount, up to the value of its unpaid items. What is left over goes to the bill's other orders.
- */
+/** Each order keeps its own discount, up to its unpaid amount. The rest goes to the bill's other orders. */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {
@@ -58,11 +52,8 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   return bill.map((order, index) => roundToCents(kept[index]! + take(openAmount(order) - kept[index]!)));
 }
 
-/**
- * Sets the final status of an order with nothing left to pay: delivered, or cancelled if all its items were returned.
- * Nothing goes back into stock, because returned food has been used up.
- */
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
+  // `updateStatus` would put the items back into stock, but returned food has been used up.
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
 }

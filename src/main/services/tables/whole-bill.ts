@@ -67,10 +67,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
 const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
   Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));
 
-/**
- * Splits a table's bill equally among its guests: each pays the same part of every item, with their own payment method.
- * The last guest pays the odd cents.
- */
+/** Each guest pays an equal part of every item. The last guest also pays the odd cents. */
 export function splitBill(request: SplitBillRequest): { grandTotal: number; splitAmount: number; splitCount: number } {
   const { tableNumber, splitCount, payments } = readInput(billSplit, request);
   return transaction(() => {

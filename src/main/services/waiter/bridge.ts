@@ -10,10 +10,7 @@ import { type Env, limitBody, readBody, signedIn } from './requests';
 /** In bytes. Large enough for photos of a printed menu, which can be imported from a remote counter, too. */
 const LARGEST_REQUEST = 32 * 1024 * 1024;
 
-/**
- * Answers requests from browsers on the restaurant's network, such as the remote counter and the kitchen's screens.
- * Each user may send only what their role permits. Some requests are accepted only from the program's own windows.
- */
+/** Answers requests from browsers on the restaurant's network, such as remote counters and kitchen screens. */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
   const user = c.get('user');
   const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c, 'Invalid JSON');

@@ -4,10 +4,7 @@ import { groupBy } from '@shared/utils/group-by';
 import type { MenuCategory } from '@shared/waiter-api';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-/**
- * Reads the active categories with their dishes on sale. Phones get the whole menu in one response, because a request
- * for each category would be slow on a weak network.
- */
+/** Phones get the whole menu at once: a request for each category would be slow on a weak network. */
 export function readMenu(): MenuCategory[] {
   const items = groupBy(
     db.select().from(extraGroupItems).orderBy(asc(extraGroupItems.id)).all(),

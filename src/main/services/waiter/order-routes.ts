@@ -27,8 +27,7 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/orders', async (c) => {
       const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      // If the guests have moved to another table, the waiter is asked which table gets the order. Nothing is asked if
-      // the phone repeats a request whose order is already stored.
+      // If the guests have moved to another table, the waiter is asked which table gets the order.
       const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
       if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };
@@ -55,8 +54,7 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
       const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
       if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
       const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: String(address) }] : []);
-      // Refuses a phone number that a customer already has. `register` would give this customer the new name, although
-      // the waiter may only have mistyped the number.
+      // `register` would rename a known customer, although the waiter may only have mistyped the phone number.
       if (customerService.findByPhone(phone)) throw new Refusal('Já existe um cliente com este telefone');
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);

@@ -23,10 +23,7 @@ export const limitBody = (maxSize: number) =>
       }),
   });
 
-/**
- * Refuses requests without a valid session. `validateToken` also looks the user up, so a deactivated user or one with a
- * new PIN is refused at once, although their token hasn't expired.
- */
+/** Refuses requests without a valid session. Deactivated users are refused at once, before their token expires. */
 export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
   const [, token] = /^Bearer (.+)$/.exec(c.req.header('Authorization') ?? '') ?? [];
   const check = token ? await authService.validateToken(token) : undefined;

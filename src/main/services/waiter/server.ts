@@ -38,8 +38,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phone apps request "/status" to check whether ZarnFood is running. Only exactly this address is answered here:
-  // "/status?a=1" is the address of a page.
+  // Phone apps request exactly "/status" to check whether ZarnFood is running. "/status?a=1" is the address of a page.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
@@ -48,16 +47,13 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   return server;
 }
 
-/**
- * Accepts requests only from ZarnFood's own pages and phone apps, so that no other website can try PINs. The `Host`
- * header is checked as well as `Origin`, because a website could let its own domain name point to this computer (DNS
- * rebinding).
- */
+/** Refuses requests from other websites, so that they can't try PINs. */
 const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   const { host, hostname: name } = new URL(c.req.url);
   const origin = c.req.header('Origin');
   const isPhoneApp = origin !== undefined && PHONE_APPS.includes(origin);
   const isOurPage = origin === undefined || origin === `http://${host}`;
+  // The host name is checked because a website's domain name may point to this computer (DNS rebinding).
   if (!isOurName(name, c.env.incoming) || !(isOurPage || isPhoneApp)) return c.text('Origem recusada', 403);
   if (isPhoneApp) c.header('Access-Control-Allow-Origin', origin);
   c.header('X-Content-Type-Options', 'nosniff');

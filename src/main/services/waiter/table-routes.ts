@@ -62,10 +62,7 @@ export const tableRoutes = new Hono<Env>()
     return answerBill(c, () => tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) }));
   });
 
-/**
- * Answers a request about a table's bill. If the request is refused, the HTTP status is 500 instead of 400, because
- * phone apps expect that.
- */
+/** Phone apps expect the HTTP status 500 if a request about a table's bill is refused. */
 async function answerBill(c: Context, action: () => object | void | Promise<void>): Promise<Response> {
   const answer = await attempt('ZarnComanda', 'Erro na conta da mesa', action);
   return c.json(answer, answer.success ? 200 : 500);

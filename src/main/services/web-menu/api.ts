@@ -45,22 +45,15 @@ const success = z.object({ success: z.literal(true) });
 const text = z.string().nullish().catch(null);
 const list = z.array(z.unknown()).nullish().catch(null);
 
-/**
- * Uploads the menu, with a timeout that grows with its size. The pictures make it large, and slow connections send
- * about 50 bytes per millisecond.
- */
 export const sendCatalogue = (catalogue: object, size: number) =>
   ask('/sync/catalog', {
     body: catalogue,
-    timeoutMs: 15_000 + size / 50,
+    timeoutMs: 15_000 + size / 50, // slow connections send about 50 bytes per millisecond
     reply: success,
     invalidAnswer: 'Resposta inválida ao sincronizar catálogo',
   });
 
-/**
- * Fetches new orders and table calls. The server sends them again until they are acknowledged. The request also brings
- * the restaurant's sales figures (`snapshot`) to the cloud, where the owner can see them.
- */
+/** Fetches new orders and table calls. The server sends them again until they are acknowledged. */
 export const fetchNews = (body: { email: string; snapshot: object | null }) =>
   ask('/sync/poll', {
     body,
@@ -83,8 +76,7 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || wasReceived(answer)) return 'accepted';
-  // HTTP 401 means that the restaurant's sign-in has expired: the status can be sent after the next sign-in. After any
-  // other refusal, it is unclear whether the server has the status already.
+  // HTTP 401 means that the restaurant must sign in again. Other refusals may mean that the status is already set.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

@@ -15,10 +15,7 @@ import { notificationsService } from '../notification.service';
 const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
-/**
- * Downloads the dishes' pictures from the web menu after a backup was restored, because backups contain none. Call it
- * before the menu is uploaded, or else the upload would delete the pictures from the web menu as well.
- */
+/** Backups lack pictures. Call this before uploading the menu, which would delete the missing ones online. */
 export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
   try {
@@ -58,10 +55,7 @@ function findLost() {
   });
 }
 
-/**
- * The web menu's pictures in base64. Each picture has two keys in the map: its file reference, and the dish's id and
- * name, such as "17 Margherita". For the restaurant's logo, the second key is "logo".
- */
+/** Each picture is in the map twice: by its file reference, and by its dish's id and name. */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [

@@ -74,8 +74,7 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Staff needn't confirm an order from a table, because the guests are in the restaurant. The exception is an order
-    // that may be hours old (see `doubtOf`).
+    // Staff needn't confirm an order from a table, because the guests are in the restaurant.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
@@ -102,12 +101,9 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
 
 const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
-/**
- * Returns the order's notes. `paymentChange` is the cash that the customer will pay with. It is normally stored in the
- * order's `changeFor`. A text such as "100 ou 200" can't be stored there, so it becomes a note.
- */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
+  // `changeFor` can only store an amount, not a text such as "100 ou 200".
   const change = !isAmount(paymentChange) && `Troco para: ${paymentChange}`;
   return [coupon, change].filter(Boolean).join('\n') || null;
 }
@@ -122,15 +118,13 @@ const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
   (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
 
 const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
-  // The product is looked up by its id and its name, because the customer may have ordered from an older menu, in which
-  // this id was another dish.
+  // The customer may have ordered from an older menu, on which this id was another dish.
   productId: findProductId({ productId: localProductId, name }),
   productName: name,
   unitPrice: price,
   quantity: units,
   notes: notes || null,
-  // The web menu sends one price for all pieces of an extra, such as R$ 6 for 2 portions of cheese. ZarnFood multiplies
-  // an extra's price by its quantity. So they are stored as one extra for R$ 6, with the name "2x Queijo".
+  // The web menu's price is for all pieces together, but ZarnFood multiplies an extra's price by its quantity.
   extras: extras.map((extra) => ({
     name: extra.quantity > 1 ? `${extra.quantity}x ${extra.name}` : extra.name,
     price: extra.price,

@@ -23,18 +23,13 @@ import { type ReadOrder, readWebOrder } from './order-reader';
 /** An order that may be older than an hour must be confirmed by staff: the customer may have eaten elsewhere. */
 const FRESH_FOR_MS = 60 * 60_000;
 
-/**
- * Stores the orders that customers have made on the web menu, and acknowledges them. An order that can't be stored, for
- * example while the register is closed, isn't acknowledged, so the server sends it again.
- */
+/** Only stored orders are acknowledged. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The orders that couldn't be stored yet. The key is the order's id. The value is the earliest time at which the
-  // customer may have made the order.
+  // The orders that couldn't be stored yet: their ids, and when they were made at the earliest.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when an order was made. A new order was made after the web menu's last response, or else
-  // it would have been part of that response.
+  // The web menu doesn't say when an order was made. A new one was made after the server's last response.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
@@ -85,10 +80,7 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
   });
 }
 
-/**
- * Returns why staff must confirm the order themselves, even if orders are confirmed automatically: it may be hours old,
- * or it is a delivery although staff have switched deliveries off. Undefined for all other orders.
- */
+/** Why staff must check this order, even if orders are confirmed automatically. Undefined if they needn't. */
 function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
@@ -112,10 +104,6 @@ const findOrder = (externalId: string) =>
     .where(and(eq(orders.externalId, externalId), eq(orders.source, 'cardapio')))
     .get();
 
-/**
- * Finds the customer by phone, or registers a new one. A known customer keeps the stored addresses, and gets the name
- * from the order only if none is stored.
- */
 function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOrder['customer']>): number {
   const known = customerService.findByPhone(phone);
   if (known) return customerService.nameIfUnnamed(known, name).id;
@@ -128,10 +116,7 @@ function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOr
   }).id;
 }
 
-/**
- * Puts Brazil's country code 55 before the number, as WhatsApp does. 55 is also an area code, so only the length shows
- * whether the country code is missing.
- */
+/** 55 is Brazil's country code, but also an area code. Only the length shows whether the country code is missing. */
 function withCountry(phone: string): string {
   const digits = phoneDigits(phone);
   return digits.length === 10 || digits.length === 11 ? `55${digits}` : digits;

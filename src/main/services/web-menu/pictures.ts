@@ -18,10 +18,6 @@ const AT_ONCE = 4;
 /** Pictures in base64. The key is the picture's reference in the database, such as "media://images/products/a.png". */
 export type Pictures = Map<string, string>;
 
-/**
- * Reads all pictures that the web menu shows. A picture that can't be read is left out. After a backup was restored,
- * missing files are downloaded first.
- */
 export async function readPictures(): Promise<Pictures> {
   await downloadLostPictures();
   const [restaurant] = db.select({ stored: restaurants.logoPath }).from(restaurants).limit(1).all();

@@ -13,10 +13,7 @@ import { fetchNews } from './api';
 import { processPendingOrders } from './orders';
 import { processPendingTableCalls } from './table-calls';
 
-/**
- * Sends the day's sales figures to the central server, and handles the orders and table calls from the web menu that
- * the server returns. Resolves to true if the server has answered.
- */
+/** Sends sales figures, and fetches orders and table calls. Resolves to true if the server has answered. */
 export async function pollDigitalMenu(): Promise<boolean> {
   if (!cloudAccountService.getAiToken()) return false;
   const snapshot = await metricsService.generateSnapshot();

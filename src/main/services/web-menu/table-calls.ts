@@ -17,10 +17,7 @@ const tableCall = z.object({
   createdAt: z.string().optional().catch(undefined),
 });
 
-/**
- * The ids of the table calls in the server's last response. They were already shown to staff. If our acknowledgement
- * gets lost, the server sends these calls again, but they must not bring a waiter to the table twice.
- */
+/** The ids of the last response's calls. The server may send them again, but waiters must be called only once. */
 let shown = new Set<WebId>();
 
 /** Shows staff the calls of guests who have asked for a waiter or the bill in the web menu. */

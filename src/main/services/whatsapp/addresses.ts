@@ -24,18 +24,14 @@ function internationalForm(phone: string): string {
 /** A cache of WhatsApp addresses by phone number, so that WhatsApp is asked only once for each number. */
 const found = new Map<string, string>();
 
-/**
- * Returns the WhatsApp address of a phone number: the address from which the customer last wrote. If they have never
- * written, WhatsApp is asked for the number's address.
- */
+/** Returns the address from which this customer last wrote. If there is none, WhatsApp is asked. */
 export async function addressFor(phone: string): Promise<string> {
   if (phone.includes('@')) return phone;
   const written = lastAddressOf(phone);
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // 15 or more digits, or digits that begin with 19 or 20, are no phone number, but a code behind which WhatsApp hides
-  // one. Brazilian phone numbers have at most 13 digits and begin with 55.
+  // These digits are no phone number, but a code behind which WhatsApp hides one.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

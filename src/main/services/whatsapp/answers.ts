@@ -15,14 +15,12 @@ import { markAnswered, OLDEST_ANSWERED_MS, returnAnsweredChat } from './who-answ
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
 
-/**
- * Sends a text or a file for the AI attendant. If WhatsApp can't be reached, this retries for up to an hour, but stops
- * as soon as `isWanted` returns false. All attempts use the same message id, so the customer gets it only once.
- */
+/** Retries for up to an hour while WhatsApp can't be reached. `isWanted` is checked before every attempt. */
 export async function sendWhenReachable<Result>(
   send: (id: string) => Promise<Result>,
   isWanted: () => boolean = () => true,
 ): Promise<Result | undefined> {
+  // All attempts use this id, so that the customer gets the message only once.
   const id = newMessageId();
   const until = steadyNow() + OLDEST_ANSWERED_MS;
   for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {

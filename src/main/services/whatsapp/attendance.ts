@@ -30,18 +30,12 @@ import {
 } from './who-answers';
 
 const IDLE_CHECK_EVERY_MS = 5 * 60_000;
-/**
- * The most chats that one check handles. Thousands of chats may be idle when the AI attendant is switched on for the
- * first time, and every screen would get an event for each of them at once.
- */
+/** Limits how many idle chats are closed or given to staff at once: each sends events to all screens. */
 const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
-/**
- * Tells the AI model that the customer has just been greeted. This text is put before the customer's own words, because
- * ZarnFood can't change the model's instructions: the central server writes them.
- */
+/** Put before the customer's words, because only the central server can change the AI model's instructions. */
 const JUST_GREETED =
   '[O cliente acabou de receber a saudação e o cardápio: não cumprimente de novo. Se ele só cumprimentou, responda com "message" vazia.]';
 
@@ -57,10 +51,7 @@ export function expectFile(messageId: number, arrival: Promise<unknown>): void {
   void arrival.finally(() => arriving.delete(messageId));
 }
 
-/**
- * Lets the AI attendant greet and answer a chat in the background. Call it whenever a chat may have an unanswered
- * message. Nothing happens if there is none, or if staff answer this chat.
- */
+/** Lets the AI attendant answer in the background. Call this whenever a chat may have an unanswered message. */
 export function attend(conversationId: number): void {
   if (processingConversations.has(conversationId)) return;
   processingConversations.add(conversationId);
@@ -76,10 +67,7 @@ export function attend(conversationId: number): void {
   })();
 }
 
-/**
- * Greets a new chat and answers the messages that the AI attendant may answer. Resolves to false if the attendant has
- * nothing more to do in this chat.
- */
+/** Resolves to false if the AI attendant has nothing more to do in this chat. */
 async function takeTurn(conversationId: number): Promise<boolean> {
   const chat = findChat(conversationId);
   const [first] = recentUnanswered(conversationId);
@@ -93,8 +81,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = recentUnanswered(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !mayAttendantAnswer(conversationId, ids)) return false;
-  // If the customer's previous message was for the staff, the staff may have taken the order already. The AI attendant
-  // then begins with an empty cart, so that no dish is ordered twice.
+  // Staff may have taken the order already. An empty cart keeps the AI attendant from ordering it again.
   if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (exceedsAnswerLimit(chat)) {
     transaction(() => handOver(chat, 'endless'));
@@ -119,18 +106,14 @@ export function resume(): void {
     .where(sql`${messages.awaitsAnswer}`)
     .groupBy(messages.conversationId)
     .all();
-  // Chats whose last unanswered message is more than an hour old are left out. There may be thousands of them, because
-  // messages that staff answer on the restaurant's phone stay unanswered in this database.
+  // Messages that staff answer on the restaurant's phone stay unanswered in this database. There may be thousands.
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 
 export const watchIdleChats = (): (() => void) =>
   repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
-/**
- * Checks the AI attendant's chats in which nothing has happened for a while. Calls staff to the chats with an
- * unanswered message. Closes the others, but only while the AI attendant is switched on.
- */
+/** Calls staff to idle chats with an unanswered message. Closes the others while the AI attendant is switched on. */
 export async function checkInactivity(): Promise<void> {
   // While WhatsApp is disconnected, no messages arrive. A chat that seems idle may not be idle, so none is closed.
   if (whatsappService.getStatus() !== 'CONNECTED') return;
@@ -138,17 +121,13 @@ export async function checkInactivity(): Promise<void> {
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
-    // Sending farewells to other customers takes time. Meanwhile, staff may have taken over this chat, or the AI
-    // attendant may have begun to answer a new message.
+    // Sending earlier farewells took time. Staff or the AI attendant may be answering this chat by now.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
 }
 
-/**
- * The ids of the AI attendant's chats that have had no message and no change of the cart for `limitMs`. The chats that
- * began last come first.
- */
+/** The AI attendant's chats without a new message or a change of the cart for `limitMs`. */
 const idleFor = (limitMs: number, which?: SQL): number[] =>
   db
     .select({ id: conversations.id, said: conversations.lastMessageAt, done: aiSessions.lastActivityAt })
@@ -168,10 +147,7 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, IDLE_CHATS_PER_CHECK);
 
-/**
- * Called when an order was delivered. Lets the AI attendant close the order's WhatsApp chat, but not if the customer
- * waits for an answer, is talking with staff or has begun another order.
- */
+/** Closes the chat of a delivered order, if nothing else is going on in this chat. */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
@@ -200,10 +176,7 @@ const close = (conversationId: number): void =>
     resetSession(conversationId);
   });
 
-/**
- * Closes an idle chat, usually with a farewell. The customer gets none if they have ordered and begun no other order,
- * if their last message was for the staff, or if the chat's last message is more than an hour old.
- */
+/** Closes an idle chat, usually with a farewell. */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);

@@ -19,18 +19,14 @@ import {
 } from './client';
 import { readBytes, tooLarge } from './media';
 
-// The only file that uses the library `baileys`, which speaks WhatsApp Web's protocol. A part of `baileys` is under the
-// GPL licence, so it isn't built into the program's own bundle. It is loaded from node_modules when it is needed.
+// `baileys` is loaded from node_modules, not built into the program's bundle, because a part of it is under the GPL.
 
 const VERSION_LIMIT_MS = 5000;
 const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 /** Uploading a video may take minutes with a restaurant's internet connection. */
 const FILE_LIMIT_MS = 5 * 60_000;
 
-/**
- * Matches the first words of the lines that `libsignal`, a part of the library, prints to the console. Only these words
- * are logged, because the rest of a line may contain secret keys.
- */
+/** Of the lines that `libsignal` prints, only these words are logged: the rest may contain secret keys. */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
 for (const method of ['info', 'warn', 'error'] as const) {
@@ -75,8 +71,7 @@ export async function openBaileys(
     if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
   let lastRead = Promise.resolve();
-  // The event's `type` isn't checked. It is "notify" for new messages and "append" for messages that customers wrote
-  // while ZarnFood was disconnected, and both must be read.
+  // The event's `type` isn't checked, because messages that came while ZarnFood was disconnected have a different one.
   socket.ev.on('messages.upsert', ({ messages }) => {
     for (const message of messages) {
       if (message.key.fromMe) continue;
@@ -119,8 +114,7 @@ export async function openLogin(folder: string) {
   await lastKept;
   const { state } = await baileys.useMultiFileAuthState(folder);
   const keep = () => {
-    // This `writeFile` comes from the package `atomically`: a power cut can't leave half a file. With half a file, the
-    // phone would have to be paired again.
+    // This `writeFile` comes from the package `atomically`, so that a power cut can't destroy the login.
     const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
     const kept = writeFile(join(folder, 'creds.json'), text).catch((error: unknown) => {
       console.error('[WhatsAppService] O login não pôde ser guardado:', error);
@@ -142,10 +136,7 @@ function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReaso
   return status === baileys.DisconnectReason.timedOut && awaitsPhone ? 'unpaired' : 'lost';
 }
 
-/**
- * Resolves when WhatsApp confirms that it has the message. The library's own promise isn't enough: it resolves once the
- * message has left this computer, even if the connection is dead and WhatsApp never gets the message.
- */
+/** The library's own promise resolves even if the connection is dead and WhatsApp never gets the message. */
 function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (failure?: Refusal) => {
@@ -315,10 +306,7 @@ function readFile(
   return undefined;
 }
 
-/**
- * The sender's address, with the phone number if possible. If the address hides the number (it then ends in "@lid"),
- * the number is looked up in the message and in the library's stored data.
- */
+/** Returns an address with the phone number if possible. An address that ends in "@lid" hides the number. */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';
   if (!address.endsWith('@lid')) return address;

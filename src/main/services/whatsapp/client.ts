@@ -5,10 +5,7 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
-  /**
-   * The message's id. It is unique only among one sender's messages, because the sender's phone chooses it. When a
-   * customer edits message "B", ZarnFood gets a new message with an id such as "B/A".
-   */
+  /** Unique only among one sender's messages. "B/A" is the id of message A, which corrects message B. */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
   address: string;
@@ -20,10 +17,7 @@ export interface IncomingMessage {
   /** The id of an earlier message that the customer has now deleted for everyone. Missing for a normal message. */
   deletes?: string;
   file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
-  /**
-   * When the message was written, in milliseconds since 1970. That may be hours ago: messages that are written while
-   * ZarnFood is off are delivered later.
-   */
+  /** When the message was written, in milliseconds since 1970. That may be hours ago if ZarnFood was off. */
   writtenAt: number;
 }
 
@@ -43,7 +37,7 @@ export interface OutgoingMessage {
 /**
  * Why a connection was closed:
  * - `lost`: connecting again may help.
- * - `logged-out`: the pairing has ended, and the stored login no longer works.
+ * - `logged-out`: the stored login no longer works.
  * - `unpaired`: nobody has scanned the QR code in time.
  */
 export type CloseReason = 'lost' | 'logged-out' | 'unpaired';

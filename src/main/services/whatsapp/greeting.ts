@@ -15,10 +15,7 @@ import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
 
 const MENU_PHOTO = '🖼 Cardápio';
 
-/**
- * Begins a chat for the AI attendant: sends a greeting, the menu and the link to the web menu. `answeredId` is the
- * message that the greeting answers.
- */
+/** `answeredId` is the customer's message that the greeting answers. */
 export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
   const { customer, createdAt } = chat;
   const answers = db

@@ -5,10 +5,7 @@ import { isAmong } from '@main/db/conditions';
 import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
-/**
- * Deletes the messages that are older than `time`, or all messages if `time` is undefined. Then deletes the chats that
- * are empty. Works in small steps, so that sales needn't wait for it. Resolves to the number of deleted messages.
- */
+/** Deletes all messages if `time` is undefined. Works in small steps, so that sales needn't wait. */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
   await inSteps(messages, 1000, (step) => {

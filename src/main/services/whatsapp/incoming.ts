@@ -60,11 +60,9 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // The ids of corrections begin with the message's id and a slash. "0" follows "/" in ASCII, so this range contains
-  // exactly those ids.
+  // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
-  // A deleted message needs no answer, with one exception: the AI attendant has placed an order in this chat and hasn't
-  // told the customer yet.
+  // A deleted message needs no answer, but the customer must be told of an order that was placed already.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
@@ -148,8 +146,7 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    // Staff are called, so that they ask the customer for the file again. That is useless if the file is too large, or
-    // if the customer has deleted the message (its type is then 'text').
+    // A deleted message has the type 'text'.
     const canBeSentAgain = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && canBeSentAgain) handOver(chat, 'failed', FILE_LOST);
   }
@@ -184,7 +181,7 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  // Deleting a message changes its type to 'text'. Staff get no notification of a message that was deleted meanwhile.
+  // The message may have been deleted while its file was loading. Its type is then 'text'.
   if (message.type === type) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }

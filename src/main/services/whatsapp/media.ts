@@ -27,10 +27,7 @@ const EXTENSIONS: Record<string, string> = {
   'application/msword': '.doc',
 };
 
-/**
- * The extensions that a customer's file may keep. Staff open these files with a click, so a program such as "menu.exe"
- * must not be stored under a name with which Windows would run it.
- */
+/** Staff open customers' files with a click. Other extensions, such as ".exe", could start a program. */
 const HARMLESS = /^\.(pdf|docx?|xlsx?|odt|txt|csv|zip|jpe?g|png|webp|gif|mp4|avi|mov|mp3|m4a|ogg|wav)$/i;
 
 /** A MIME type without its parameters: "audio/ogg; codecs=opus" gives "audio/ogg". */
@@ -58,15 +55,12 @@ export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint
   return Buffer.concat(kept);
 }
 
-/**
- * Stores a file of a chat and resolves to its path in the data folder. The name is a hash of the content: equal files
- * are stored only once, and the sender can't choose the name.
- */
 export async function keepFile(
   bytes: Uint8Array,
   { name = '', mimetype }: { name?: string; mimetype: string },
 ): Promise<string> {
   const extension = HARMLESS.test(extname(name)) ? extname(name).toLowerCase() : getExtFromMime(mimetype);
+  // The name is a hash of the content, so that the sender can't choose it.
   const path = join(FOLDER, createHash('md5').update(bytes).digest('hex') + extension);
   const file = join(userDataFolder, path);
   // Write the file again if its size is wrong: old versions of ZarnFood could leave half a file.

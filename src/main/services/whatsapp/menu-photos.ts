@@ -24,10 +24,7 @@ const NONE_CHOSEN = { success: false, canceled: true } as const;
 
 export const MENU_FOLLOWS = 'Segue o nosso cardápio:';
 
-/**
- * Sends the photos of the menu, and resolves to the number of photos that were sent. Rejects if WhatsApp can't be
- * reached. A photo that fails for another reason is skipped, for example because its file is missing.
- */
+/** Resolves to the number of sent photos. Skips photos that fail, but rejects if WhatsApp can't be reached. */
 export async function sendMenuPhotos(
   chat: Chat,
   { content, sentBy }: { content: string; sentBy: MessageSender },
@@ -51,10 +48,7 @@ export async function sendMenuPhotos(
   return count;
 }
 
-/**
- * Returns the full path of a menu photo, or undefined if the stored path is outside the folder for menu photos. Such a
- * file must not be sent to customers or deleted.
- */
+/** Undefined for a path outside the folder of menu photos: such a file must not be sent or deleted. */
 function fileOf(stored: string): string | undefined {
   const path = resolvePhysicalPath(stored);
   return path.startsWith(join(userDataFolder, FOLDER) + sep) ? path : undefined;

@@ -11,10 +11,7 @@ import { whatsappService } from './whatsapp.service';
 
 /** If staff send the same text to a chat again within this time, it counts as a double click and isn't sent. */
 const REPEATED_WITHIN_MS = 5000;
-/**
- * If sending a text fails, a retry within this time gets the same message id. The customer then reads the text only
- * once, even if the first attempt did arrive.
- */
+/** If a text fails, a retry within this time gets the same message id, so that it can't arrive twice. */
 const RETRIED_WITHIN_MS = 10 * 60_000;
 
 interface LastText {
@@ -24,10 +21,7 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/**
- * The last text that `sendTextOnce` has sent, or tried to send, to each address. It is forgotten after 5 seconds, or
- * after 10 minutes if sending failed.
- */
+/** The last text that was sent to each address, or that failed. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -37,10 +31,7 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/**
- * Call this when a customer has written. Staff may then send the same text again, such as "Sim": it is a new answer,
- * not a double click.
- */
+/** Call this when a customer has written: sending "Sim" again is then a new answer, not a double click. */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
@@ -48,26 +39,17 @@ export function allowRepeat(address: string): void {
 /** A random message id, in the form that WhatsApp's own programs use. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
-/**
- * Makes a message id from a key. The same key always gives the same id, even after a restart, so a customer gets a
- * message only once if it is sent again.
- */
+/** The same key gives the same id, even after a restart, so that a retry can't arrive twice. */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
-/**
- * Sends a text to a phone number or a WhatsApp address. If this rejects, the text may have arrived all the same. Use
- * the same `id` for a retry, so that the customer doesn't get the text twice.
- */
+/** If this rejects, the text may have arrived. Retry with the same `id`, so that it can't arrive twice. */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
   await send(await addressFor(to), { id, content });
 }
 
-/**
- * Sends a text, but only once after a double click: a second call with this text within 5 seconds sends nothing and
- * resolves to false.
- */
+/** After a double click, the second text isn't sent, and this resolves to false. */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

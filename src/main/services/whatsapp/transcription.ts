@@ -35,10 +35,7 @@ export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '�
 
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;
 
-/**
- * Returns a message as text for the AI attendant. Voice notes are transcribed and photos are described, and the result
- * is stored with the message. Never rejects.
- */
+/** Puts a message into words for the AI attendant, even a voice note or a photo. Never rejects. */
 export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
   if (type !== 'audio' && type !== 'image') return content;
   const { found, empty, failed, mimetype } = WORDS[type];

@@ -20,10 +20,7 @@ const MODULE = 'WhatsAppService';
 
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
-/**
- * If a connection that has lasted longer than this is lost, the program connects again at once. After shorter
- * connections, it waits longer each time.
- */
+/** A lost connection is reopened at once if it lasted this long. Otherwise, the program waits longer each time. */
 const STEADY_AFTER_MS = 60_000;
 
 interface Session {

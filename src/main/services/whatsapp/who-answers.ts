@@ -1,24 +1,14 @@
 /*
- * Who answers a WhatsApp chat: the AI attendant or the staff? This file holds the rules.
- *
- * The chat's `status` names who answers:
- * - `bot`: the attendant, while it is switched on. While it is off, staff answer.
- * - `transferred`: the staff. They were called and haven't answered yet. `handOverReason` says why they were called.
- *   With some reasons, the customer's next message gives the chat back to the attendant (see `returnUnattendedChat`).
- * - `active`: the staff. They have taken the chat over, or begun it.
+ * Who answers a WhatsApp chat: the AI attendant or the staff? The chat's `status` says it:
+ * - `bot`: the attendant. While it is switched off, staff answer.
+ * - `transferred`: staff, who were called and haven't answered yet.
+ * - `active`: staff, who have taken the chat over or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
  *
  * Each of the customer's messages has three flags:
  * - `awaitsAnswer`: nobody has answered it yet.
- * - `isForStaff`: staff must answer it, because the attendant was off. The flag is cleared if staff give the chat back
- *   to the attendant.
- * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
- *
- * Example:
- * 1. The attendant is off, and Bia writes "Abrem hoje?". The message has the flags `awaitsAnswer` and `isForStaff`.
- * 2. Nobody reads it for 15 minutes. Staff are called, and the chat's status changes from `bot` to `transferred`.
- * 3. The attendant is switched on, and Bia writes "1 Pizza". Staff haven't taken the chat over, so the attendant gets
- *    it back: the status is `bot` again, and the attendant answers Bia.
+ * - `isForStaff`: staff must answer it, because the attendant was off.
+ * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -53,8 +43,7 @@ export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime()
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
   if (plain(text.trim()) === FORGET_ME) return 'forget';
   if (isTooOld(writtenAt, now)) return 'late';
-  // A backup was restored after this message was written. The answer to the message may be missing in the backup, and
-  // the AI attendant would answer a second time.
+  // The customer may have been answered already: the restored backup lacks later answers.
   if (writtenAt <= readSetting('backup_restored_at')) return 'restored';
   return undefined;
 }
@@ -67,20 +56,12 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
 }
 
-/**
- * Called when the customer writes a new message. Gives the chat back to the AI attendant in two cases:
- * - 'late': staff were called because an earlier message was too old for the attendant. The new message isn't.
- * - 'unread': a message came while the attendant was off, and staff were called because nobody had read it. Now the
- *   attendant is on again (`isAttended`).
- */
+/** Gives a chat back to the AI attendant if staff were only called because ZarnFood or the attendant was off. */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
 }
 
-/**
- * True if all messages of a chat are read and nobody has written for 12 hours. The customer's next message then begins
- * a new chat, so that the AI attendant can answer again.
- */
+/** True if the customer's next message begins a new chat, in which the AI attendant can answer again. */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
   unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
 
@@ -97,12 +78,9 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
-/**
- * True if the AI attendant may answer these messages. Staff can take over the chat at any time, so check this again
- * right before an answer is sent. `status` is the status that the chat must have: 'transferred' for the attendant's
- * last answer after it has called staff.
- */
+/** Staff can take over the chat at any time, so check this again right before sending an answer. */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
+  // After the AI attendant has called staff, it sends one last answer, with `status` 'transferred'.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
   const left = db
     .select({ id: messages.id })
@@ -120,20 +98,14 @@ export const wasLeftToStaff = (conversationId: number, beforeId = Number.MAX_SAF
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
-/**
- * The AI attendant gives a customer at most this many answers in ten minutes. Even a customer in a hurry needs only
- * about 20, but a robot would get hundreds.
- */
+/** Even a customer in a hurry needs only about 20 answers in ten minutes, but a robot would get hundreds. */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 
 /** How many answers the AI attendant has given to each WhatsApp address, and since when they are counted. */
 const answerCounts = new Map<string, { since: number; count: number }>();
 
-/**
- * Counts one more answer to this customer. True if there were too many in ten minutes: the customer is probably a
- * robot, and the robot and the AI attendant would never stop answering each other.
- */
+/** Counts an answer, and returns true after too many: the customer is probably a robot that would never stop. */
 export function exceedsAnswerLimit(chat: Chat): boolean {
   const known = answerCounts.get(addressOf(chat));
   const current = known && steadyNow() - known.since < COUNTED_FOR_MS ? known : { since: steadyNow(), count: 0 };
@@ -154,17 +126,13 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // With the reason "late", the AI attendant gets the chat back when the customer writes again. So "late" doesn't
-  // replace an earlier reason, for which staff may still be needed.
+  // Keeps the earlier reason: with 'late', the customer's next message would give the chat back to the AI attendant.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/**
- * The chats that have an unanswered message. A message that came while the AI attendant was off doesn't count once
- * staff have read it, because staff then take care of it.
- */
+/** The chats with an unanswered message. `isReadByStaff` is only set for messages that staff must answer. */
 export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
@@ -180,10 +148,7 @@ export function callStaffIfUnanswered(chat: Chat): boolean {
   return true;
 }
 
-/**
- * Called when the AI attendant was switched off. From now on, staff must answer the messages that it hasn't answered.
- * Staff get a notification for each of these chats that they haven't read.
- */
+/** Called when the AI attendant was switched off: staff must now answer the messages that it hasn't answered. */
 export function leaveToStaff(): void {
   const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
   transaction(() => {
@@ -212,10 +177,7 @@ export function returnAnsweredChat(id: number): void {
     setStatus(id, 'bot');
 }
 
-/**
- * The SQL condition for the chats whose unread messages are counted on the staff's screens. Those are all open chats,
- * except the ones in which the AI attendant answers every message.
- */
+/** Matches the chats whose unread messages staff must see, not those that the AI attendant answers. */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
@@ -230,14 +192,11 @@ export const markReadByStaff = (conversationId: number): void =>
 export const markAnswered = (conversationId: number, which?: SQL): void =>
   markAwaiting(conversationId, { awaitsAnswer: false }, which);
 
-/**
- * Gives a chat back to the AI attendant, which answers the unanswered messages of the last hour. Older ones count as
- * answered, because staff have seen them.
- */
 export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);
   if (chat) answerCounts.delete(addressOf(chat));
   for (const message of awaitingMessages(conversationId)) {
+    // Staff have seen the messages that are too old for the AI attendant.
     if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });
