@@ -11,10 +11,7 @@ import { getProductRecipe, saveProductRecipe } from './stock/recipes';
 import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
-/**
- * Everything that other services and request handlers can do with the stock. Methods that change the stock join the
- * caller's transaction. Analyses run in another thread, so that sales don't wait for them.
- */
+/** Changes of the stock join the caller's transaction. Analyses run in another thread, so that sales don't wait. */
 export class StockService {
   readonly adjustStock = adjustStock;
   readonly manualAdjust = manualAdjust;

@@ -5,10 +5,7 @@ import { writeFileSync } from 'atomically';
 
 import { userDataFolder } from '../config/paths';
 
-/**
- * Values that belong to this computer and not to the restaurant's data, such as who is signed in, and the position of
- * the kitchen's window. They are in a JSON file outside the database, so that restoring a backup doesn't replace them.
- */
+/** Stores this computer's own values, such as who is signed in, in a file that restoring a backup doesn't replace. */
 export class KeyValueStore {
   private readonly file: string;
   private readonly values: Record<string, unknown>;

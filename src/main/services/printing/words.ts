@@ -44,10 +44,7 @@ const REPORT_CHANNELS = new Map([
   ['manual', 'MANUAL'],
 ]);
 
-/**
- * Returns a function that translates codes with the given words. A code that isn't among them, such as a marketplace's
- * own name for a payment method, is returned in upper case. If there is no code, `ifEmpty` is returned.
- */
+/** Codes without a translation, such as a marketplace's own payment method, are printed in upper case. */
 const translateBy =
   (words: Map<string, string>, ifEmpty = '') =>
   (code: string | null | undefined): string =>

@@ -46,8 +46,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // `unlinked` is only set if goods from an earlier import of this invoice are already in the stock. In that case,
-    // the earlier order stays, and staff can only choose products for its lines without a product.
+    // The earlier order stays, because some of its goods are in the stock. Staff can only choose missing products.
     if (earlier && unlinked) {
       const linked = unlinked.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -84,14 +83,11 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /**
-   * The order's lines without a product, for which staff can still choose one. Undefined if none of the order's goods
-   * are in the stock: the whole invoice can then be imported again.
-   */
+  /** The order's lines without a product. Only set if some of the order's goods are already in the stock. */
   unlinked?: PurchaseOrderItem[];
 }
 
-/** Finds an earlier import of the same invoice. Throws if the invoice can't be imported again. */
+/** Finds an earlier import of the same invoice. */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
@@ -108,16 +104,14 @@ function findEarlier(
   const lines = getOrder(earlier.id).items;
   if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
   const unlinked = lines.filter(({ productId }) => !productId);
+  // The goods are already in the stock. A second import would add them again.
   if (unlinked.length === 0 || earlier.status === 'cancelled') {
     throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
   }
   return { earlier, unlinked };
 }
 
-/**
- * Sets the product of a line that had none. Without a product, the line's goods were never added to the stock, so they
- * must be received again.
- */
+/** The goods of a line without a product were never added to the stock, so they must be received again. */
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
@@ -134,10 +128,7 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
   supplierService.linkProduct({ supplierId, productId, data }, order);
 }
 
-/**
- * Returns the id of the product that staff chose for an invoice's line, or null if they ignored the line. If they chose
- * to add a new product, this creates it. Lines with the same code and name share one new product, kept in `created`.
- */
+/** Returns the product that staff chose for a line. Lines with equal code and name share one new product. */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;

@@ -30,8 +30,7 @@ const parser = new XMLParser({
   parseTagValue: false,
   isArray: (name) => name === 'det',
   htmlEntities: true,
-  // Allows any number of entities such as "&amp;", because long invoices have thousands. Entities that a file declares
-  // itself could fill the memory, but `parse` refuses such files.
+  // Long invoices have thousands of entities such as "&amp;". `parse` refuses files that declare entities themselves.
   processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
 });
 
@@ -66,10 +65,7 @@ function parse(xml: string): unknown {
   }
 }
 
-/**
- * Returns the invoice's key (44 characters), or an empty text if the file has none. Some files lack the tax office's
- * receipt, which contains the key. The key is then taken from the invoice's id.
- */
+/** Files without the tax office's receipt have no `chNFe`. Their key is taken from the invoice's id. */
 function readKey(document: unknown, invoice: unknown): string {
   const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';
   return [textOf(document, 'chNFe'), id].find((key) => /^[\dA-Z]{44}$/.test(key)) ?? '';

@@ -114,7 +114,7 @@ export function convertLine(conversion: LineConversion): PurchaseOrderDetails {
   });
 }
 
-/** Cancels an order. Goods that have arrived already stay in stock. */
+/** Cancels an order. The goods that were received so far stay in the stock. */
 export function cancelOrder(id: number): void {
   transaction(() => {
     if (requireOrder(id).status === 'received') throw new Refusal('Não é possível cancelar um pedido já recebido');
@@ -128,10 +128,7 @@ export function requireOrder(id: number): PurchaseOrder {
   return order;
 }
 
-/**
- * Throws if the order has changed since the screen loaded it, so that two screens can't book the same delivery twice.
- * `seen` is the order's `updatedAt` on that screen. If it is undefined, nothing is checked.
- */
+/** Throws if the order has changed since a screen loaded it. Otherwise, two screens could book the same delivery. */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }
@@ -144,9 +141,7 @@ export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$i
   if (change.status === 'cancelled') withdrawPrices(id);
 }
 
-/**
- * Updates a line of an order, or adds it if it is new. An update keeps what came from the invoice, such as the taxes.
- */
+/** Updates or adds a line. An update keeps the values from the invoice, such as the taxes. */
 function saveLine(purchaseOrderId: number, { id, ...line }: z.output<typeof purchaseLine>): void {
   const columns = {
     ...line,

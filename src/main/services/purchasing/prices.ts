@@ -4,10 +4,7 @@ import type { Product, PurchaseOrderItem } from '@shared/types/records';
 import { unitsIn } from '@shared/utils/stock';
 import { and, desc, eq, gt, inArray, isNotNull, ne, or, sql } from 'drizzle-orm';
 
-/**
- * The cost of one stock unit of the product. Undefined if the line's unit can't be converted: the price of a box
- * doesn't tell the price of a bottle.
- */
+/** The cost of one stock unit. Undefined if the line's unit can't be converted, such as boxes to bottles. */
 export function costPerStockUnit(
   stockUnit: string,
   { unit, unitCost }: Pick<PurchaseOrderItem, 'unit' | 'unitCost'>,
@@ -54,8 +51,7 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // The line's unit may be one that can't be converted to the stock's unit, such as boxes to bottles. Each received
-      // box was then added to the stock as one bottle, so the price of a box counts as the price of a bottle.
+      // If the unit can't be converted, received goods were added to the stock with the line's own quantity and price.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

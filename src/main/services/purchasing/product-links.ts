@@ -14,10 +14,7 @@ type Link = Parameters<SupplierChannels['supplier:linkProduct']>[0];
 const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'productId'>) =>
   and(eq(productSuppliers.supplierId, supplierId), eq(productSuppliers.productId, productId));
 
-/**
- * Links a product to a supplier, or changes their link. Fields that aren't given stay as they are. `order` is the
- * purchase that the price comes from. A price from a newer invoice isn't replaced.
- */
+/** Links a product to a supplier, or changes their link. `order` is the purchase that the price comes from. */
 export function linkProduct({ supplierId, productId, data }: Link, order?: PurchaseOrder): void {
   const { unitCost, ...fields } = readInput(productLink, data ?? {});
   transaction(() => {

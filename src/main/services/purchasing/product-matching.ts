@@ -11,10 +11,7 @@ const NO_BARCODE = /^(SEM GTIN|0*)$/;
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
   itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
-/**
- * Suggests a product for each line of an invoice. `supplier` is undefined if the invoice names no supplier, and has no
- * `id` if the supplier isn't stored yet.
- */
+/** Suggests products for an invoice's lines. A supplier without `id` isn't stored yet. */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
     const others = items.filter(({ itemCode, itemName }) => itemCode !== item.itemCode || itemName !== item.itemName);
@@ -34,10 +31,7 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 
 type Found = Pick<Product, 'id' | 'name'>;
 
-/**
- * Finds the product that staff chose for this item on an earlier invoice of the same supplier. `others` are the other
- * items of this invoice: if one of them has the same name or code, the choice may have been for that one.
- */
+/** Finds the product that staff chose for this item on an earlier invoice. `others` are this invoice's other items. */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
   const { itemCode, itemName } = item;
@@ -59,8 +53,7 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // The supplier may have renamed the item, so its code is enough to find the product. But staff must have chosen only
-  // one product for this code, and no other item of this invoice may have the code or the item's old name.
+  // The supplier may have renamed the item. The code alone is enough if it can't mean anything else.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -68,10 +61,7 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/**
- * An SQL condition for the products that fit the item's barcode: the product with this barcode, and products that staff
- * chose for items with this barcode on earlier invoices. Undefined if not exactly one product has the barcode.
- */
+/** An SQL condition: the product has the item's barcode, or staff chose it for this barcode on an earlier invoice. */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;
@@ -80,9 +70,7 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
   return or(eq(products.id, owner.id), exists(invoiceLinesWith(eq(purchaseOrderItems.itemEan, barcode))));
 }
 
-/**
- * An SQL subquery that finds a product's lines on imported invoices. The query around it must read `products`.
- */
+/** An SQL subquery that finds a product's lines on imported invoices. The query around it must read `products`. */
 const invoiceLinesWith = (condition: SQL) =>
   db
     .select({ id: purchaseOrderItems.id })
@@ -92,10 +80,7 @@ const invoiceLinesWith = (condition: SQL) =>
 
 const hasCode = (code: string) => eq(products.externalCode, code);
 
-/**
- * True if the product has this code, and staff have typed it themselves. A code that was copied from a supplier's
- * invoice doesn't count, because another supplier may use the same code for other goods.
- */
+/** Ignores codes that were copied from invoices, because another supplier may use the same code for other goods. */
 const hasOwnCode = (code: string) =>
   and(hasCode(code), notExists(invoiceLinesWith(eq(purchaseOrderItems.itemCode, code))));
 

@@ -15,10 +15,7 @@ import { stockService } from '../stock.service';
 import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
 import { linkProduct } from './product-links';
 
-/**
- * Adds an order's delivered goods to the stock. If the same request is sent twice, for example because the first answer
- * got lost, the goods are only added once.
- */
+/** Adds an order's delivered goods to the stock, but only once if the same request is sent twice. */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
   const { id, items, updatedAt, requestId } = readInput(goodsReceipt, receipt);
   const receivedBy = readInput(stockUser, user);
@@ -43,9 +40,7 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
 
 type Arrival = GoodsReceipt['items'][number];
 
-/**
- * Adds the delivered goods of one order line to the stock. Returns by how much their price changes the order's total.
- */
+/** Adds one line's delivered goods to the stock. Returns by how much the order's total changes. */
 function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: Arrival, user?: string): number {
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
@@ -72,6 +67,6 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The order's total changes by this amount. The new price applies to these goods and to those that are still to come.
+  // The new price applies to these goods and to those of this line that are still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -11,10 +11,7 @@ import { eq } from 'drizzle-orm';
 import { createOrder } from './orders';
 import { findPreferredLink } from './product-links';
 
-/**
- * Creates draft orders for the suggested products, one for each preferred supplier. Products that have no preferred
- * supplier, or whose quantity is 0, are left out.
- */
+/** Creates one draft order for each preferred supplier. Products without a preferred supplier are left out. */
 export function createSuggestedOrders(suggestions: Replenishment): PurchaseOrder[] {
   const wanted = readInput(replenishment, suggestions).filter(({ quantity }) => quantity > 0);
   return transaction(() => {

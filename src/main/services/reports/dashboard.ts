@@ -110,10 +110,7 @@ const mostOrdered = (day: Period) =>
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);
 
-/**
- * The number of active orders that haven't changed for too long. They are counted in the database, because there may be
- * thousands: some restaurants never update the status of their orders.
- */
+/** Counts in the database, because there may be thousands: some restaurants never update the status of their orders. */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));
   return stuck!.count;
@@ -122,10 +119,7 @@ export async function countStuck(now: Date): Promise<number> {
 const findStuck = (now: Date): Promise<Order[]> =>
   reader.select().from(orders).where(isStuck(now)).orderBy(desc(orders.id)).limit(STUCK_SHOWN);
 
-/**
- * Matches active orders whose last change is longer ago than the kitchen's alert time. Orders that are being delivered
- * don't count, because the kitchen has finished them.
- */
+/** An SQL condition for active orders that haven't changed for longer than the kitchen's alert time. */
 function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
   // Only whole minutes count: with an alert time of 20 minutes, an order is late after 21 minutes.
@@ -133,6 +127,7 @@ function isStuck(now: Date) {
   return and(
     inArray(
       orders.status,
+      // The kitchen has already finished orders that are being delivered.
       ACTIVE_STATUSES.filter((status) => status !== 'delivering'),
     ),
     lte(sql`datetime(${orders.updatedAt})`, touched),

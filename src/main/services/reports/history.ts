@@ -9,10 +9,7 @@ import { isWithin, periodOf } from '../finance/period';
 import { createdAt } from '../orders/created-at';
 import { customerName } from '../orders/customer-name';
 
-/**
- * One page of all orders, newest first, including cancelled ones. When guests pay part of a table's bill, the payment
- * is listed, too, because it is stored as a row of `orders`.
- */
+/** Lists all orders, and partial payments of tables' bills, because these are stored as rows of `orders`. */
 export async function orderHistory(request: OrderHistoryRequest): Promise<OrderHistoryEntry[]> {
   const { startDate, endDate, limit, after } = readInput(historyPage, request);
   const { id, externalId, customerId, source, status, total, paymentStatus, paymentMethod, cancelReason, updatedAt } =
@@ -39,9 +36,6 @@ export async function orderHistory(request: OrderHistoryRequest): Promise<OrderH
   return limit ? rows.limit(limit) : rows;
 }
 
-/**
- * Matches the orders after the given one in the list. The next page starts from an order's id and not from a row
- * number, because new sales would shift the row numbers.
- */
+/** The next page starts from an order's id, because new sales would shift row numbers. */
 const follows = (id: number): SQL =>
   sql`(${createdAt}, ${orders.id}) < (SELECT datetime(created_at), id FROM orders WHERE id = ${id})`;

@@ -6,10 +6,7 @@ import { countOf, isOrder } from '../finance/sales';
 
 type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof orders.deliveredAt;
 
-/**
- * The average time between two steps of an order in whole minutes, such as from `confirmedAt` to `readyAt`. It is 0 if
- * no order has reached both steps.
- */
+/** The average minutes between two steps of an order, such as from `confirmedAt` to `readyAt`. */
 export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
   sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
 

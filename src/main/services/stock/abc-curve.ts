@@ -15,10 +15,7 @@ import { analysedPeriod } from './period';
  */
 const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 
-/**
- * Ranks the products by their sales. Class "A" are the best sellers, which together bring in 70 % of the revenue. "B"
- * are the next ones, up to 90 %, and "C" is the rest.
- */
+/** Ranks the products by revenue. The best sellers, which together bring in 70 % of the revenue, are class "A". */
 export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve> {
   const sold = await reader
     .select({

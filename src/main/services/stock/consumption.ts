@@ -3,10 +3,7 @@ import { roundToCents } from '@shared/utils/money';
 import { roundQuantity } from '@shared/utils/stock';
 import { inArray, type SQL, sql } from 'drizzle-orm';
 
-/**
- * True for stock movements that belong to orders: sold products, used ingredients, and goods that came back from a
- * cancelled order. Their sum is what the restaurant has really consumed.
- */
+/** Goods that come back from cancelled orders are included, so that the sum is what was really consumed. */
 export const isConsumption = inArray(stockMovements.type, ['sale', 'sale_cancel', 'recipe_consumption']);
 
 export const consumedQuantity: SQL<number> = sql<number>`-total(${stockMovements.quantity})`.mapWith(roundQuantity);

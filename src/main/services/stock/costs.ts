@@ -7,10 +7,7 @@ import { eq, type SQL, sql } from 'drizzle-orm';
 
 import { recipeCost, statements } from './statements';
 
-/**
- * Updates what one unit of a product costs when goods arrive. Call this before adding the goods to the stock: the
- * average needs the quantity from before.
- */
+/** Call this before adding new goods to the stock, because the product's average cost depends on the old quantity. */
 export function updateCostOnArrival(
   productId: number,
   quantityIn: number,
@@ -21,8 +18,7 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // With the method `last_cost`, or without any stock, the new price replaces the product's cost. The price from an
-  // older invoice must not replace the cost from a newer one.
+  // The price from an older invoice may enter the average cost, but must not replace a newer cost.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;

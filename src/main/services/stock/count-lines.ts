@@ -29,11 +29,7 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
   };
 }
 
-/**
- * Called when the stock is corrected. Approving a stock count adds the differences in its lines to the stock, so they
- * are calculated again for all counts that aren't approved yet. `systemQuantityOf` returns the stock to compare a
- * line's counted quantity with, or undefined if the line stays unchanged.
- */
+/** Called when the stock is corrected, so that approving a count later doesn't correct the same difference again. */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,
 ): void {

@@ -50,10 +50,7 @@ export function createStockCount(
   });
 }
 
-/**
- * Saves counted quantities, each with its difference from the present stock. The difference is calculated at once,
- * because goods that are sold after they were counted must not change it.
- */
+/** The difference from the stock is calculated at once, because later sales must not change it. */
 export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);
   transaction(() => {
@@ -66,16 +63,14 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
   });
 }
 
-/**
- * Ends the count, so that a manager can approve it. A quantity that `saveStockCount` has already saved isn't compared
- * with the stock again, because goods may have been sold since. Products that nobody counted keep their stock.
- */
+/** Ends the count, so that a manager can approve it. */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
   const completedBy = readInput(stockUser, user);
   transaction(() => {
     const lines = linesByProduct(requireOpen(countId));
     for (const { productId, countedQuantity } of counted) {
+      // Saved quantities aren't compared with the stock again, because goods may have been sold since.
       if (countedQuantity === null || countedQuantity === lines.get(productId)?.countedQuantity) continue;
       addLine(productId, countedQuantity, lines);
     }
@@ -89,10 +84,7 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
   });
 }
 
-/**
- * Adds the differences that the count has found to the present stock, so that sales since the count stay deducted.
- * Products that were deleted meanwhile are skipped.
- */
+/** Adds the count's differences to the present stock, so that sales since the count stay deducted. */
 export function approveStockCount(countId: number, approver: SessionUser | undefined): void {
   if (approver?.role !== 'admin') throw new Refusal('Só um administrador ou gerente pode aprovar o balanço');
   transaction(() => {
@@ -115,17 +107,13 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   });
 }
 
-/**
- * Called after a count was approved and has corrected the stock. Updates all counts that aren't approved yet, so that
- * they don't correct the same difference again.
- */
+/** Keeps unapproved counts from correcting the differences that the approved count has already corrected. */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // Returns the stock that the line is compared with from now on. For an older count, this is its own counted
-    // quantity: its difference becomes 0, because the count is outdated. For a newer count, it is the corrected stock.
+    // An older count is outdated, so its difference becomes 0. A newer count is compared with the corrected stock.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

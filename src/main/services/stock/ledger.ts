@@ -44,10 +44,7 @@ export interface StockChange {
   unitCost?: number;
 }
 
-/**
- * Changes a product's stock and stores the movement that explains the change. Every change of a controlled stock goes
- * through this function, so the stock is always the sum of its movements. Products without stock control don't change.
- */
+/** Every stock change of a product with `manageStock` goes through here, so the stock is the sum of its movements. */
 export function adjustStock({ productId, quantity, type, ...origin }: StockChange): void {
   assertAmount(quantity, 'Quantidade');
   transaction(() => {
@@ -89,8 +86,7 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // Staff have typed the real quantity ('acerto', or no category). In all stock counts that aren't approved yet, the
-    // product's difference becomes 0, so that their approval doesn't correct the stock again.
+    // Staff have typed the real quantity, so stock counts that aren't approved yet must not correct it again.
     if (category === undefined || category === 'acerto') {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }
@@ -107,10 +103,7 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   });
 }
 
-/**
- * Called after staff have saved a product in its dialog. Updates recipe costs, the stock and the alert for low stock.
- * `before` is the product before the save. `newQty` is the new stock, or undefined if staff didn't change it.
- */
+/** Called after staff have saved a product in its dialog. `before` is the product before the change. */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
   const product = findProduct(id);
@@ -125,10 +118,7 @@ export function applyProductForm(before: Product, newQty: number | undefined, us
   }
 }
 
-/**
- * Books several stock changes in one transaction. If the same request is sent twice, they are only booked once.
- * Purchased goods also change the product's average cost and the supplier's price.
- */
+/** Books several stock changes, but only once if the same request is sent twice. */
 export function batchAdjust(batch: StockBatch, user?: string): void {
   const createdBy = readInput(stockUser, user);
   const { items, requestId } = readInput(stockBatch, batch);
@@ -187,8 +177,7 @@ function replaceAlert(product: StockedProduct, currentStock: number): void {
   const type = ALERTS[level];
   const threshold = level === 'low' ? product.minStockThreshold : 0;
   db.insert(stockAlerts).values({ productId: product.id, currentStock, type, threshold }).run();
-  // Staff are notified only when the level gets worse. If they got a notification at each sale of a product that is
-  // running out, they would soon ignore them.
+  // Notify staff only when the level gets worse. They would soon ignore a notification at each sale.
   const gotWorse = FROM_BEST_TO_WORST.indexOf(level) > FROM_BEST_TO_WORST.indexOf(stockLevel(product));
   if (gotWorse && readSetting('stock_alert_notification')) {
     notifyStockAlert(product.name, type, currentStock, threshold);

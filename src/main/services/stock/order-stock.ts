@@ -32,10 +32,7 @@ function takeOrderStock(orderId: number): void {
   }
 }
 
-/**
- * Puts an order's goods back into stock, except for items that guests at a table have already paid for or returned. The
- * quantities are read from the order's stock movements, because a recipe may have changed since the sale.
- */
+/** The quantities are read from the stock movements, because a recipe may have changed since the sale. */
 function returnOrderStock(orderId: number): void {
   const returnableShareOf = returnableShares(orderId);
   const outstanding = db
@@ -58,10 +55,7 @@ function returnOrderStock(orderId: number): void {
   }
 }
 
-/**
- * Returns a function that tells which share of a dish goes back to stock when its order is cancelled. The share is 0.5
- * if guests have already paid for 2 of 4 pizzas: only the other two go back.
- */
+/** The share of a cancelled dish that goes back to stock: 0.5 if guests have paid for 2 of 4 pizzas. */
 function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
   return (productId) => {

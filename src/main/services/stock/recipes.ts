@@ -20,10 +20,7 @@ export function getProductRecipe(productId: number): RecipeLine[] {
     .all();
 }
 
-/**
- * Saves a product's recipe and sets the product's cost to the cost of its ingredients. `items` is the whole recipe or,
- * with 'changes', only the lines that changed.
- */
+/** `items` is the whole recipe or, with 'changes', only the lines that changed. */
 export function saveProductRecipe(productId: number, items: EntryChange<RecipeItem>[], only?: 'changes'): void {
   transaction(() => {
     const stored = getProductRecipe(productId);
@@ -35,8 +32,7 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
       assertProduct(line.ingredientId, 'Ingrediente');
       // If a product were its own ingredient, its cost would include itself, and grow each time it is calculated.
       if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
-      // A line keeps its id if this recipe already had it. For a line that was copied from another product's recipe,
-      // `delete` returns false, and the line gets a new id.
+      // A line that was copied from another product's recipe gets a new id.
       const id = known.delete(line.id!) ? line.id : undefined;
       db.insert(productRecipes)
         .values({ ...line, id, productId, sortOrder })

@@ -19,10 +19,6 @@ const TARGET_WITHOUT_LIMITS = 10;
 
 type Need = Pick<ReplenishmentSuggestion, 'suggestedQuantity' | 'maxStock' | 'avgDailySales'>;
 
-/**
- * Suggests what to buy: with the mode 'minimo', the products whose stock has fallen to their minimum, and otherwise the
- * products whose stock won't last for `COVERED_DAYS`.
- */
 export async function getReplenishmentSuggestions({
   mode,
   ...period
@@ -73,10 +69,6 @@ async function needBySales(request: StockPeriod): Promise<(product: Product) => 
   };
 }
 
-/**
- * The preferred supplier of each product, by the product's id. If a product has several, the one that was added first
- * counts.
- */
 const readPreferredSuppliers = () =>
   new Map(
     db
@@ -84,7 +76,8 @@ const readPreferredSuppliers = () =>
       .from(productSuppliers)
       .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
       .where(eq(productSuppliers.isPreferred, true))
-      .orderBy(desc(productSuppliers.id)) // the map keeps each product's last row: the supplier that was added first
+      // If a product has several preferred suppliers, the map keeps the last row: the supplier that was added first.
+      .orderBy(desc(productSuppliers.id))
       .all()
       .map((source) => [source.productId, source]),
   );

@@ -50,10 +50,7 @@ const prepare = () => ({
     .where(eq(orderItems.orderId, placeholder('orderId')))
     .orderBy(asc(orderItems.id))
     .prepare(),
-  /**
-   * The ingredients that are taken from stock when a product is sold. If it has no recipe, the product itself is taken
-   * from stock: the only row then has no `ingredientId`. A product without stock control has no rows.
-   */
+  /** What a sale takes from stock. The row of a product without a recipe has no `ingredientId`. */
   findPortions: db
     .select({ ingredientId: productRecipes.ingredientId, amount: productRecipes.quantity })
     .from(products)
@@ -77,8 +74,5 @@ const prepare = () => ({
 
 let prepared: ReturnType<typeof prepare> | undefined;
 
-/**
- * The prepared statements that run for each sold line. Preparing them takes ten times as long as running them, so it is
- * done only once: at the first use, because the tables don't exist before the migrations.
- */
+/** Prepared at the first use, because the tables don't exist before the migrations. */
 export const statements = () => (prepared ??= prepare());

@@ -5,10 +5,7 @@ import type { Product } from '@shared/types/records';
 import { countLines, unitsIn } from '@shared/utils/stock';
 import { ne, sql } from 'drizzle-orm';
 
-/**
- * Converts a product's quantities and unit costs when its stock unit changes, for example from kg to g. Does nothing if
- * the units can't be converted, as from boxes to bottles.
- */
+/** Converts a product's quantities and costs to a new stock unit, such as from kg to g. */
 export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
   const factor = unitsIn(stockUnit, unit);
   if (!factor || factor === 1) return;
@@ -38,8 +35,7 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
     UPDATE product_suppliers SET
       unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
     WHERE product_id = ${id}`);
-  // If staff are receiving this product at the moment, their screen still shows the old unit. The new `updated_at`
-  // makes ZarnFood refuse the quantities from that screen.
+  // The new `updated_at` makes ZarnFood refuse quantities from screens that still show the old unit.
   db.run(sql`
     UPDATE purchase_orders SET updated_at = ${new Date().toISOString()}
     WHERE status IN ('draft', 'partial')

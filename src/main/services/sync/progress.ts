@@ -65,8 +65,7 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // If all changes were retries (no `hasNewChange`), staff have already been told of the failure, so it isn't shown
-      // again. Any other result is shown only if staff have seen the progress or a failure before.
+      // A failed retry isn't shown again. A success is only shown if staff have seen the progress or a failure.
       const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

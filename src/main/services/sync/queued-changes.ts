@@ -9,16 +9,9 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 
 const now = sql<string>`datetime('now')`;
 
-/**
- * Returns the changes that a platform hasn't got yet, in the order in which they are sent: sorted by urgency
- * (`canWait`), then by failed attempts, then by age.
- */
+/** The changes that a platform hasn't got yet, in the order in which they are sent. */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
-/**
- * Returns the changes that can be sent now. Until the platform's menu has been compared with ours, changes wait, or
- * a dish could be listed twice. `needsNoDecision` selects those that are sent even while staff choose one of the menus.
- */
 export function dueChangesFor(
   platform: SyncPlatform,
   needsNoDecision: (change: QueuedChange) => boolean = () => false,
@@ -26,8 +19,7 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // The entry 'listing' stands for comparing the platform's menu with ours. All other entries wait for that. If staff
-  // must first choose one of the two menus ('undecided'), entries that don't depend on the choice are sent meanwhile.
+  // Until the platform's menu has been compared with ours ('listing'), new dishes could appear there twice.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
@@ -52,17 +44,12 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/**
- * Deletes changes from the queue after the platform has accepted them. If staff have edited a dish again in the
- * meantime, its change stays in the queue.
- */
+/** Deletes changes that the platform has accepted. A dish that staff have edited again meanwhile stays in the queue. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
 
-/**
- * Removes one part from a queued change, such as the price, after the platform has accepted this part.
- */
+/** Removes one part from a queued change, such as the price, after the platform has accepted this part. */
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
@@ -71,18 +58,12 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .where(isUnchanged(change))
     .run();
 
-/**
- * Gives the status `uploaded` to queued changes that an upload of the whole menu contained. They are sent one by one as
- * well. If 99Food then doesn't know a new dish yet, this status prevents another upload.
- */
+/** Notes that an upload of the whole menu contained these changes, so that they don't cause another upload. */
 export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
 }
 
-/**
- * Sends a change to 99Food again after `seconds`, because 99Food is still processing a menu that will undo the change.
- * If the last uploaded menu contains the change (status `uploaded`), it is only repeated with `isUploadedToo`.
- */
+/** Sends a change again after 99Food has processed an uploaded menu, which may undo the change. */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
     .update(menuSyncQueue)
@@ -93,13 +74,11 @@ export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo 
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
+    // The last uploaded menu doesn't undo a change that it contains (status `uploaded`).
     .where(and(isUnchanged(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/**
- * Notes that the platform already has a dish's price, so that it isn't sent again. Sending it again would end a special
- * offer that staff have made at the platform meanwhile.
- */
+/** Removes a dish's price from its queued change. Sending the price again would end a special offer at the platform. */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
@@ -108,10 +87,7 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
     .run();
 }
 
-/**
- * The parts of a dish, option or category that the platform hasn't got yet, as a sum of `CHANGED`'s bits. 0 if it has
- * all.
- */
+/** The parts of a dish, option or category that the platform hasn't got yet, as a sum of `CHANGED`'s bits. */
 export function unsentParts(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
   const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
   return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;
@@ -122,10 +98,7 @@ const STEP_S = 5;
 const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
-/**
- * Schedules the next attempt for changes that couldn't be sent. The wait gets longer with each attempt. It can get much
- * longer if the platform has refused the change (`isRefused`) than if the platform can't be reached.
- */
+/** Schedules the next attempt. The wait grows each time, and much more if the platform has refused the change. */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
   const steps =
@@ -149,10 +122,7 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
 
 const LOOK_AGAIN_S = 60;
 
-/**
- * Marks a change that waits for a decision of staff. It is tried again each minute, because staff may also solve the
- * problem on the platform's own page.
- */
+/** The change is tried again each minute, because staff may solve the problem on the platform's own page. */
 export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)
@@ -165,10 +135,7 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .where(isUnchanged(change))
     .run();
 
-/**
- * Moves the changes of these dishes to the end of the queue. They aren't urgent, because the platform already knows
- * which of the dishes are sold out.
- */
+/** These changes aren't urgent, because the platform already knows which of the dishes are sold out. */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));

@@ -29,18 +29,13 @@ interface Target {
 
 /**
  * When a queued change is sent.
- * - `now`: at once. For changes of many dishes in one step, after which no further edits are expected.
- * - `soon`: five seconds after the last edit.
- * - `later`: also after five seconds, but after all other changes. For what customers hardly notice, such as the order
- *   of the dishes on the menu.
+ * - `now`: at once
+ * - `soon`: five seconds after the last edit
+ * - `later`: after all other changes, because customers hardly notice it
  */
 type Urgency = 'now' | 'soon' | 'later';
 
-/**
- * Queues a change of our menu for every platform that gets menu changes. Call it in the transaction of the change
- * itself: if that is rolled back, nothing is queued. For a deletion, call it before the product is deleted, because its
- * ids at the marketplaces are read from it.
- */
+/** Call this within the change's transaction, but before a deletion: it reads the product's ids at marketplaces. */
 export function enqueueSync(
   entityType: SyncEntityType,
   entityIds: number | readonly number[],
@@ -60,10 +55,7 @@ export function enqueueSync(
   }
 }
 
-/**
- * Queues edited dishes. `before` are the dishes as they were before the edit. Marketplaces only get what has changed,
- * such as the price. `also` adds changes outside the dish's own columns, such as its options (as `CHANGED`'s bits).
- */
+/** `before` are the dishes before the edit. `also` adds changes outside their own columns, such as the options. */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -79,10 +71,7 @@ export function enqueueChanged(
   }
 }
 
-/**
- * Returns which parts of each dish have changed since `before` (see `CHANGED`). Each platform has its own prices, so a
- * new price may be a change for one platform only. Deleted dishes are left out.
- */
+/** The changed parts of each dish. They depend on the platform, because each platform has its own prices. */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
   const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
@@ -95,10 +84,7 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
 
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
-/**
- * Returns the changed parts of a dish, as a sum of `CHANGED`'s bits. Fields that aren't sent to marketplaces, such as
- * the cost price, aren't compared.
- */
+/** The changed parts of a dish, as a sum of `CHANGED`'s bits. Only what marketplaces get is compared. */
 function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   if (before.productType === 'ingredient') return CHANGED.all;
   const difference = (what: number, read: (dish: Product) => unknown[]) =>
@@ -120,10 +106,7 @@ const isOffAtIfood = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
-/**
- * Queues an upload of the whole menu for the web menu and 99Food. Some changes only reach them in this way, for example
- * when staff sort the dishes. iFood takes no whole menus: it only gets the dishes in `productIds`.
- */
+/** Queues the whole menu. iFood takes no whole menus, so it only gets the dishes in `productIds`. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms()) {
@@ -132,10 +115,7 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
   }
 }
 
-/**
- * Called after a menu was imported into ZarnFood. Queues the new menu for all platforms except `from`, where it came
- * from. Marketplaces' menus are first compared with ours (see `enqueueMenuMatch`).
- */
+/** Called after a menu was imported into ZarnFood. `from` is the platform where the menu came from. */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
@@ -154,10 +134,7 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
   }
 }
 
-/**
- * Queues a search for the dishes on a marketplace's menu that are the same as ours. Without this search, the
- * marketplace would list these dishes twice. `matchOptions` is a sum of `MENU_MATCH`'s bits.
- */
+/** Queues a search for our dishes on a marketplace's menu, so that they aren't added there a second time. */
 export function enqueueMenuMatch(platform: SyncPlatform, matchOptions = 0): void {
   addFormerPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed: matchOptions });
@@ -186,10 +163,7 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   }
 }
 
-/**
- * Queues taking a deleted dish off sale at iFood. This is needed if the dish was deleted while a request was running
- * that may have put it back on sale.
- */
+/** Called if a dish was deleted while a request was running that may have put it back on sale. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
@@ -206,10 +180,7 @@ const isIngredient = (productId: number): boolean =>
 
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
-/**
- * The platforms for which menu changes are queued. The web menu is always included. A marketplace without a connected
- * store is included if it may still show our menu. Its changes wait until a store is connected again.
- */
+/** A marketplace that may still show our menu gets queued changes even while no store is connected. */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
@@ -222,10 +193,7 @@ function getActivePlatforms(): SyncPlatform[] {
   ];
 }
 
-/**
- * Converts a change into the queue entries that a platform needs. Only 99Food takes single options: the others get the
- * option's product. iFood takes no whole menus: it gets each product.
- */
+/** Only 99Food takes single options. The other platforms get the whole product, and iFood takes no whole menus. */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
   if (platform === 'ninefood') return [target];
@@ -276,21 +244,12 @@ function pushToQueue(
   }
 }
 
-/**
- * How long a change waits before it is sent. Each further edit restarts the wait, so that quick edits are sent
- * together. Changes with `later` are sent after all others (see `canWait`).
- */
+/** Each further edit restarts the wait, so that quick edits are sent together. */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/**
- * An upload to the web menu waits at least three seconds for further edits. The queue stores times in whole seconds, so
- * a wait of 4 seconds may end after little more than 3.
- */
+/** At least 3 seconds: the queue stores whole seconds, so a wait may be up to a second shorter. */
 const UPLOAD_WAIT = '+4 seconds';
 
-/**
- * The prepared insert statement. It is prepared at the first edit and not at the start, when the migrations may not
- * have created the table yet.
- */
+/** Prepared at the first edit, because the table doesn't exist before the migrations. */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;
 
 function prepareUpsert() {
@@ -316,7 +275,7 @@ function prepareUpsert() {
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,
-        // If the worker is just sending the entry, the new version tells it to keep the entry and send it again.
+        // If this entry is being sent at the moment, the new version keeps it in the queue.
         version: sql`${menuSyncQueue.version} + 1`,
         lastError: null,
         scheduledFor: sql`excluded.scheduled_for`,

@@ -18,15 +18,9 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/**
- * How often the queue is checked for the web menu. With `POLLING_INTERVAL_MS`, customers would see each change up to
- * five seconds later.
- */
+/** Shorter than `POLLING_INTERVAL_MS`, so that customers see changes of the web menu soon. */
 const UPLOAD_INTERVAL_MS = 500;
-/**
- * The longest time that an upload waits while staff go on editing the menu. Until the upload, customers can order
- * dishes that are already sold out.
- */
+/** The longest wait for further edits. Until the upload, customers can order dishes that are already sold out. */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -45,8 +39,7 @@ const OUTLETS = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' }
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
-  // The queue stores when each change is due. If this computer's clock was wrong at that time, a change could wait for
-  // hours. So all changes are sent when the clock is corrected.
+  // A wrong clock may have scheduled changes for hours later, so all are sent when the clock is corrected.
   onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
@@ -56,10 +49,7 @@ export function startSyncWorker(): void {
   void bringPictures(); // retries photos of marketplaces' menus whose download has failed
 }
 
-/**
- * Sends the due changes to a platform. The queue is read again after each one, because a new change may be more urgent
- * than the rest, for example if a dish is sold out.
- */
+/** Reads the queue again after each change, because a new change may be urgent, such as a sold-out dish. */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
@@ -99,10 +89,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-/**
- * True if staff are probably still editing the menu, because the queue has a new change that isn't due yet. An upload
- * of the whole menu then waits for that change, but only for ten seconds.
- */
+/** Staff are probably editing if a new change isn't due yet. The upload waits for at most ten seconds. */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

@@ -10,19 +10,13 @@ export const UNDECIDED = 'menu_undecided';
 
 /** Sends queued menu changes to one platform. */
 export interface Adapter {
-  /** The platform's name for the screens, such as `99food`. In the queue, the same platform is called `ninefood`. */
+  /** The id that the screens use for the platform, such as `99food`. The queue uses `ninefood`. */
   provider: SyncProviderName;
-  /** True if the restaurant is connected to the platform. Until then, the platform's changes wait in the queue. */
+  /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
-  /**
-   * Called before a batch of changes is sent. Returns the function that sends a single change. It can cache the
-   * platform's menu for the whole batch.
-   */
+  /** Called before a batch of changes, so that the platform's menu can be cached for the whole batch. */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /**
-   * Staff may have to choose whether to keep the platform's menu or ours. Returns true for changes that are sent before
-   * they have chosen, such as a sold-out dish.
-   */
+  /** True for a change that is sent before staff have chosen which menu to keep, such as a sold-out dish. */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
