@@ -22,8 +22,11 @@ type Match = z.output<typeof invoiceMatches>[number];
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
-  const { earlier, unlinked } = findEarlier(invoice, supplierId);
-  const items = matchItems(unlinked ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
+  const { earlier, linesWithoutProduct } = findEarlier(invoice, supplierId);
+  const items = matchItems(
+    linesWithoutProduct ?? invoice.items,
+    invoice.supplier.cnpj ? { id: supplierId } : undefined,
+  );
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
@@ -33,8 +36,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   const choices = readInput(invoiceMatches, matches);
   return transaction(() => {
     const known = supplierService.findByTaxNumber(supplier.cnpj);
-    const { earlier, unlinked } = findEarlier(invoice, known?.id);
-    if (choices.some(({ itemIndex }) => itemIndex >= (unlinked ?? items).length)) {
+    const { earlier, linesWithoutProduct } = findEarlier(invoice, known?.id);
+    if (choices.some(({ itemIndex }) => itemIndex >= (linesWithoutProduct ?? items).length)) {
       throw new Refusal('Esta nota mudou em outra tela. Abra o arquivo de novo.');
     }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
@@ -47,8 +50,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     };
 
     // The earlier order stays, because some of its goods are in the stock. Staff can only choose missing products.
-    if (earlier && unlinked) {
-      const linked = unlinked.filter((line, index) => {
+    if (earlier && linesWithoutProduct) {
+      const linked = linesWithoutProduct.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
         if (productId) linkLine(line, productId);
         return productId;
@@ -83,8 +86,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /** The order's lines without a product. Only set if some of the order's goods are already in the stock. */
-  unlinked?: PurchaseOrderItem[];
+  /** Only set if some of the order's goods are already in the stock. */
+  linesWithoutProduct?: PurchaseOrderItem[];
 }
 
 /** Finds an earlier import of the same invoice. */
@@ -103,12 +106,12 @@ function findEarlier(
   if (!earlier) return {};
   const lines = getOrder(earlier.id).items;
   if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
-  const unlinked = lines.filter(({ productId }) => !productId);
+  const linesWithoutProduct = lines.filter(({ productId }) => !productId);
   // The goods are already in the stock. A second import would add them again.
-  if (unlinked.length === 0 || earlier.status === 'cancelled') {
+  if (linesWithoutProduct.length === 0 || earlier.status === 'cancelled') {
     throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
   }
-  return { earlier, unlinked };
+  return { earlier, linesWithoutProduct };
 }
 
 /** The goods of a line without a product were never added to the stock, so they must be received again. */
