@@ -334,7 +334,8 @@ describe('messages from customers', () => {
   test('once the AI attendant is on again, it takes new orders from a customer who wrote while it was off', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
-    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    const base64 = Buffer.from('Abrem hoje?').toString('base64');
+    whatsapp.write(phone, { file: { mimetype: 'audio/ogg', base64 } });
     await vi.waitFor(() => expect(heard()).toHaveLength(2), 5000);
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(async () => {
@@ -343,7 +344,7 @@ describe('messages from customers', () => {
       expect(chat().handOverReason).toBe('unread');
     });
     expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
-    // The AI model sees the earlier message, and that staff may have answered it.
+    // The AI model sees the words of the earlier voice note, and that staff may have answered it.
     expect(JSON.stringify(central.requests.at(-1)!.body)).toMatch(/pode já ter respondido.*Abrem hoje\?/);
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
@@ -906,6 +907,21 @@ describe('staff and the attendant', () => {
     }
   });
 
+  test('staff who are called to a message from the time when the AI attendant was off needn’t keep the chat', async () => {
+    restaurant.addProduct();
+    await greet();
+    restaurantService.update({ aiEnabled: false });
+    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Abrem hoje?'));
+    restaurantService.update({ aiEnabled: true });
+    answerWith({ message: '' }); // the AI model sees nothing to answer
+    whatsapp.write(phone, { text: 'Ok' });
+    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Ok', awaitsAnswer: false }), 5000);
+    letHoursPass(0.5);
+    await checkInactivity();
+    expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unread' });
+  });
+
   /** Staff read a chat that the AI attendant hasn't answered for two hours. */
   async function readUnansweredChat() {
     const id = await greet();
@@ -971,16 +987,22 @@ describe('staff and the attendant', () => {
 
   test('if the AI attendant is switched off while its answer is being sent, it continues the chat when it is on again', async () => {
     restaurant.addProduct();
-    await greet();
+    const id = await greet();
+    restaurantService.update({ aiEnabled: false });
+    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Abrem hoje?'));
+    conversationService.markAsRead(id); // staff have answered on the restaurant's phone
+    restaurantService.update({ aiEnabled: true });
     whatsapp.requests.length = 0;
     whatsapp.behave('/messages', { slow: 300 }, 1);
     whatsapp.write(phone, { text: '1 Pizza' });
     await vi.waitFor(() => expect(whatsapp.requests.map(({ path }) => path)).toContain('/messages'), 5000);
     restaurantService.update({ aiEnabled: false });
     expect(chat().status).toBe('transferred');
+    conversationService.markAsRead(id);
     await vi.waitFor(() => expect(chat().status).toBe('bot'));
     restaurantService.update({ aiEnabled: true });
-    expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+    expect(await say('Pix, vou buscar, confirmo')).toContain('Pedido anotado');
   });
 
   test('when staff give a chat back to the AI attendant, it answers the customer’s unanswered messages', async () => {

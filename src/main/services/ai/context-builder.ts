@@ -94,7 +94,8 @@ export function findActiveOrder(customerId: number): ActiveOrder | null {
   return { ...order, isEditable: order.isAi && order.paymentStatus !== 'paid' && EDITABLE.includes(order.status) };
 }
 
-const HISTORY_LENGTH = 15;
+/** How many of the chat's messages the AI model sees. */
+export const HISTORY_LENGTH = 15;
 const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 

@@ -857,6 +857,15 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
+test('replacing ZarnFood’s menu with iFood’s undoes a category’s switch that iFood hasn’t got yet', async () => {
+  const { categoryId } = menuService.getProduct(add('Margherita'))!;
+  await after(5);
+  menuService.updateCategoryStatus({ categoryId, active: false });
+  await ifoodService.catalog.downloadCatalogFromIfood({ wipeLocal: true });
+  expect(menuService.getCategories()).toMatchObject([{ active: true }]);
+  expect(menuService.getProducts()).toMatchObject([{ available: true }]);
+});
+
 test('pairing with iFood leaves the dishes there unchanged, except for sold-out dishes and iFood prices set in ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);

@@ -4,13 +4,13 @@ import { transaction } from '@main/db';
 import { steadyNow } from '@main/utils/clock';
 import { isRefusal } from '@main/utils/errors';
 import { messages } from '@shared/db/schema';
-import { and, eq, lte } from 'drizzle-orm';
+import { lte } from 'drizzle-orm';
 
 import { addressOf, type Chat, keepSent } from './chats';
 import { NOT_CONNECTED } from './client';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
-import { markAnswered, OLDEST_ANSWERED_MS, returnAnsweredChat } from './who-answers';
+import { markAnswered, noteAnswered, OLDEST_ANSWERED_MS } from './who-answers';
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
@@ -49,10 +49,7 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // Marks the customer's messages up to the last of `answeredIds` as answered, except for those that staff have
-      // read and will answer themselves.
-      markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
-      returnAnsweredChat(chat.id);
+      noteAnswered(chat.id, answeredIds);
     });
   }, isWanted);
 }

@@ -8,6 +8,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { and, desc, eq, inArray, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
+import { HISTORY_LENGTH } from '../ai/context-builder';
 import { resetSession, getSession, isGreeted } from '../ai/session';
 import { loggerService } from '../logger.service';
 import { conversationOf, getsStatusMessages } from '../orders/customer-messages';
@@ -26,6 +27,7 @@ import {
   mayAttendantAnswer,
   recentUnanswered,
   unansweredChats,
+  unreadForStaff,
   wasLeftToStaff,
 } from './who-answers';
 
@@ -87,6 +89,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     transaction(() => handOver(chat, 'endless'));
     return false;
   }
+  // The AI model also sees the latest messages that staff should have read, so their voice notes are transcribed, too.
+  await Promise.all(unreadForStaff(conversationId).slice(-HISTORY_LENGTH).map(readOut));
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   await aiService.processMessage(conversationId, said, ids);

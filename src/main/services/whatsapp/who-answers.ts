@@ -19,7 +19,7 @@ import { conversations, messages } from '@shared/db/schema';
 import type { ConversationStatus, HandOverReason } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
-import { and, asc, desc, eq, exists, gt, inArray, lt, or, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, exists, gt, inArray, lt, lte, or, type SQL, sql } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
@@ -67,7 +67,12 @@ export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer
 
 const awaitingMessages = (conversationId: number) =>
   db
-    .select({ id: messages.id, sentAt: messages.sentAt, isForStaff: messages.isForStaff })
+    .select({
+      id: messages.id,
+      sentAt: messages.sentAt,
+      isForStaff: messages.isForStaff,
+      isReadByStaff: messages.isReadByStaff,
+    })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
@@ -88,6 +93,12 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
     .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true), eq(messages.isForStaff, false)));
   return left.all().length === messageIds.length;
 }
+
+/** The ids of the messages that came while the AI attendant was off, and that staff haven't read. Oldest first. */
+export const unreadForStaff = (conversationId: number): number[] =>
+  awaitingMessages(conversationId).flatMap(({ id, isForStaff, isReadByStaff }) =>
+    isForStaff && !isReadByStaff ? id : [],
+  );
 
 /** True if the customer's last message was for the staff. With `beforeId`, only messages with a smaller id count. */
 export const wasLeftToStaff = (conversationId: number, beforeId = Number.MAX_SAFE_INTEGER): boolean =>
@@ -144,7 +155,8 @@ export const isUnanswered = (conversationId: number): boolean =>
 
 export function callStaffIfUnanswered(chat: Chat): boolean {
   if (!isUnanswered(chat.id)) return false;
-  transaction(() => handOver(chat, wasLeftToStaff(chat.id) ? 'unread' : 'unanswered'));
+  const isOwedByAttendant = awaitingMessages(chat.id).some(({ isForStaff }) => !isForStaff);
+  transaction(() => handOver(chat, isOwedByAttendant ? 'unanswered' : 'unread'));
   return true;
 }
 
@@ -168,13 +180,18 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Called after the AI attendant has answered. If staff were called meanwhile because the answer was missing, the
- * attendant gets the chat back.
+ * Called after the AI attendant has answered these messages. If staff were called meanwhile because the answer was
+ * missing, the attendant gets the chat back.
  */
-export function returnAnsweredChat(id: number): void {
+export function noteAnswered(id: number, messageIds: number[]): void {
+  // Switching the attendant off while it sends an answer leaves the answered messages to the staff. This undoes that.
+  markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
+  // The AI model has also seen the earlier messages, except for those that staff have read and will answer themselves.
+  const lastId = messageIds.at(-1) ?? 0;
+  markAnswered(id, and(lte(messages.id, lastId), eq(messages.isReadByStaff, false)));
   const { status, handOverReason } = findChat(id) ?? {};
-  if (status === 'transferred' && handOverReason === 'unanswered' && awaitingMessages(id).length === 0)
-    setStatus(id, 'bot');
+  const hasNewMessage = awaitingMessages(id).some((message) => message.id > lastId);
+  if (status === 'transferred' && handOverReason === 'unanswered' && !hasNewMessage) setStatus(id, 'bot');
 }
 
 /** Matches the chats whose unread messages staff must see, not those that the AI attendant answers. */

@@ -90,6 +90,7 @@ function saveCategory(
   idFor: ReturnType<typeof idChooser>,
   place?: number,
 ) {
+  const isReplacing = place !== undefined;
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const find = (sign: SQL) => db.select().from(categories).where(sign).orderBy(asc(categories.id)).get();
   // A category that was renamed in ZarnFood is found by its id at iFood.
@@ -97,8 +98,9 @@ function saveCategory(
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
-    // A status change that is still to be sent is newer than the marketplace's menu, so it isn't overwritten.
-    if (unsentParts(from.platform, known.id, 'category') & CHANGED.status) columns.active = undefined;
+    // When the menus are merged, a status that the marketplace hasn't got from us yet isn't overwritten.
+    const hasUnsentStatus = (unsentParts(from.platform, known.id, 'category') & CHANGED.status) !== 0;
+    if (hasUnsentStatus && !isReplacing) columns.active = undefined;
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
     if (columns.active !== undefined && columns.active !== known.active) switchElsewhere(known.id, from);
     return { id: known.id, isNew: false };

@@ -149,6 +149,18 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
+  test('new dishes that are off sale aren’t switched at 99Food again after each photo', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    await catalog.syncLocalToNinefood();
+    for (let number = 1; number <= 5; number++) add({ imagePath, available: false });
+    let now = performance.now();
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 2000)); // as if each photo took two seconds
+    db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+    await catalog.syncLocalToNinefood();
+    expect(asked('updateItemStatus')).toHaveLength(5);
+  });
+
   test('a dish keeps its photo at 99Food if the photo’s file is missing on this computer', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');

@@ -58,7 +58,11 @@ export async function sendSwitch(
       await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
-      if (canSendWhole) return isOnSale ? 'incomplete' : 'stillSold';
+      if (canSendWhole) {
+        // 99Food also refuses to switch a new dish that it doesn't have yet. Customers can't order that one.
+        const isListed = !isOnSale && (await menuCache.read()).findById(entityType, id) !== undefined;
+        return isListed ? 'stillSold' : 'incomplete';
+      }
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
