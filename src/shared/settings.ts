@@ -95,7 +95,7 @@ export const SETTINGS = {
   /** URL paths that must still be deleted at the central server. They hold the data of disconnected stores. */
   marketplace_removals: setting(z.array(z.string()), []),
 
-  /** Earlier prices, such as `{ "ifood": { "products 12": 50 } }`. If a marketplace's price is one of these, it is outdated. */
+  /** Earlier prices, such as `{ "ifood": { "products 12": 50 } }`. A marketplace price in this list is outdated. */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /** Options that exist only at iFood, by dish. Each change of the dish must contain them, or iFood deletes them. */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
