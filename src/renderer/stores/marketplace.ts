@@ -3,8 +3,8 @@ import { errorText } from '@renderer/lib/errors';
 import { tryAndLog } from './ask';
 
 /**
- * For this many milliseconds after staff open or close the store, the marketplace's status is ignored, because it may be
- * outdated.
+ * For this many milliseconds after staff open or close the store, the marketplace's status is ignored, because it may
+ * be outdated.
  */
 const MANUAL_CHANGE_MS = 60_000;
 
