@@ -81,7 +81,10 @@ export const SETTINGS = {
   digital_menu_sync_pending: setting(onOff, false),
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
-  /** Web menu orders that couldn't be stored yet, by id. The number is the earliest possible time of the order. */
+  /**
+   * When the web menu orders that couldn't be stored yet were placed at the earliest, in milliseconds since 1970, by
+   * order id. Staff must confirm old orders.
+   */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),
@@ -95,9 +98,15 @@ export const SETTINGS = {
   /** URL paths that must still be deleted at the central server. They hold the data of disconnected stores. */
   marketplace_removals: setting(z.array(z.string()), []),
 
-  /** Earlier prices, such as `{ "ifood": { "products 12": 50 } }`. A marketplace price in this list is outdated. */
+  /**
+   * Our earlier prices. `{ "ifood": { "products 12": 50 } }` means that product 12 cost 50 reais. If iFood's menu says
+   * 50, iFood hasn't got our new price yet.
+   */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /** Options that exist only at iFood, by dish. Each change of the dish must contain them, or iFood deletes them. */
+  /**
+   * Options that exist only at iFood, by our dish's id and iFood's option id. The number is the id of our option group
+   * that contains the option at iFood, or null if only iFood has that group.
+   */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /** The marketplaces' ids of deleted dishes. A newer dish with the same name must not be connected with them. */
   deleted_items: setting(z.array(z.string()), []),

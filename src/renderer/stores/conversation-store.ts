@@ -75,7 +75,10 @@ interface ConversationState {
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /** A session is a chat's cart and the AI attendant's notes. These three functions resolve to false if they fail. */
+  /**
+   * Loads a chat's session: its cart and the AI attendant's notes. `fetchSession`, `updateSession` and `clearSession`
+   * resolve to false if they fail.
+   */
   fetchSession: (id: number) => Promise<boolean>;
   /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
@@ -202,7 +205,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // The list may lack this chat, but always contains the selected chat when it is loaded again.
+        // Load the list again if it lacks this chat, because the back end adds the selected chat to the list. Only a
+        // deleted chat is missing after that.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;
@@ -355,7 +359,10 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/** This is a guess, because `outgoing` has no database id. A wrong guess only hides `outgoing` too early. */
+/**
+ * True if a stored message is probably the message `outgoing`, judging by its chat and text. `outgoing` has no database
+ * id to compare.
+ */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&

@@ -30,7 +30,10 @@ export interface SessionTotals {
   /** The part of `cashouts` that wasn't paid in cash: refunds by card, by Pix or through a marketplace. */
   refunds: number;
   cashin: number;
-  /** The shift's movements at the register, without cancelled ones. */
+  /**
+   * Money that was paid in or out during the shift, in cash or otherwise, and the opening and closing of the register.
+   * Sales and cancelled movements aren't included.
+   */
   movements: CashMovement[];
 }
 

@@ -34,7 +34,8 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one with this phone number. `keep: 'name'` protects a customer with another name.
+   * Adds a customer, or changes the one with this phone number. With `keep: 'name'`, a customer who is stored under
+   * another name isn't changed, but returned with `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /** By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only the changes. */

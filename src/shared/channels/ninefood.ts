@@ -14,8 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if the last upload deletes unreadable dishes. Until 99Food has processed that upload, new ones must delete
-   * them again.
+   * True if our last menu upload deletes dishes at 99Food that ZarnFood couldn't read. While 99Food is processing that
+   * upload, further uploads must delete these dishes again.
    */
   deletesUnread?: boolean;
 }
@@ -30,7 +30,10 @@ export interface NineFoodStatus {
   shopName: string | null;
   /** When our whole menu was last uploaded to 99Food. Null if never. */
   lastSyncAt: string | null;
-  /** True while staff must choose between 99Food's menu and ZarnFood's. Until then, no menu changes are sent. */
+  /**
+   * True while staff must choose between 99Food's menu and ZarnFood's. Until they have chosen, ZarnFood only tells
+   * 99Food what goes on or off sale.
+   */
   isUndecided: boolean;
   settings: NineFoodSettings;
   /** False if an error occurred when ZarnFood last fetched new orders. */
@@ -50,7 +53,7 @@ export type NineFoodBinding =
    * the `shopId` of that store.
    */
   | (Failure & {
-      /** Set together with `boundShops`. */
+      /** True if the user must choose one of `boundShops`. Missing for a choice among `pendingShops`. */
       requiresSelection?: true;
       /** Stores that are already linked to the restaurant's cloud account. */
       boundShops?: NineFoodShop[];

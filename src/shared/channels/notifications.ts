@@ -25,7 +25,10 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /** Staff must solve a problem with the menu. The notice links to the marketplace's settings, or to the menu page. */
+  /**
+   * Staff must solve a problem with the menu. The notice links to the settings of `marketplace`, or to ZarnFood's menu
+   * page if `marketplace` is missing.
+   */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

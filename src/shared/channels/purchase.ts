@@ -91,7 +91,10 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /** If some of the goods are already in the stock, only the lines without a product are listed. */
+  /**
+   * The invoice's lines. If the invoice was imported before and some of its goods were received, only the lines without
+   * a product.
+   */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */

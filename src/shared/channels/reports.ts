@@ -63,7 +63,10 @@ export interface ProductSales {
   productName: string;
   quantity: number;
   revenue: number;
-  /** The product's share of the revenue, in per cent. This revenue also includes fees and discounts. */
+  /**
+   * `revenue` in per cent of all orders' totals. The totals include fees and discounts, so the products' percentages
+   * may not add up to 100.
+   */
   percentage: number;
 }
 

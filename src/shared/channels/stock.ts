@@ -89,7 +89,7 @@ export interface ReplenishmentSuggestion {
   currentStock: number;
   stockUnit: string;
   minStock: number;
-  /** Only set if the suggestions are based on the products' minimum stock. */
+  /** The product's maximum stock, or 0 if it has none. Missing if the suggestions are based on past sales. */
   maxStock?: number;
   /** How much is used on an average day. Only set if the suggestions are based on past sales. */
   avgDailySales?: number;
@@ -152,13 +152,19 @@ export interface StockChannels {
   'stock:cmv': (period?: StockPeriod) => number;
 
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
-  /** Send each quantity at once, because it is compared with the stock at the time of the request. */
+  /**
+   * Saves counted quantities. Send each quantity as soon as staff have entered it, because it is compared with the
+   * stock at the time of the request.
+   */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
   /** Finishes a count, so that it can be approved. `items` only needs quantities that weren't saved before. */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /** If `lines` is 'open', finished counts are returned without their lines, because there may be thousands. */
+  /**
+   * Returns all stock counts. If `lines` is 'open', only a count that staff are still working on contains its lines,
+   * because there may be thousands.
+   */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;

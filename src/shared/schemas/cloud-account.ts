@@ -22,7 +22,10 @@ export const cloudAccount = z.looseObject({
 });
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
-/** A user account that must still be sent to the central server. Changes need the previous e-mail and password. */
+/**
+ * A change to a user account that the central server hasn't received yet. To send the change, ZarnFood signs in there
+ * with the former e-mail and password.
+ */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),
   formerEmail: z.string().optional(),

@@ -2,7 +2,10 @@ import { z } from 'zod';
 
 import { flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
-/** Blocking a customer is a separate request, because only managers may do that. */
+/**
+ * The fields that a request may set when it adds or changes a customer. `blocked` isn't among them, because only
+ * managers may block a customer.
+ */
 const customerFields = z.object({
   name: text('Nome').optional(),
   phone: text('Telefone').regex(/\S/, 'Informe o telefone').optional(),

@@ -6,13 +6,14 @@ const adjustment = {
   /**
    * - `fixed` adds `value` in reais.
    * - `percentage` adds `value` in per cent.
-   * - `equalize` deletes the dishes' special prices for one marketplace.
+   * - `equalize` deletes the dishes' special prices for the marketplace in the request's name, such as iFood for
+   *   `ifood:adjustCategoryPrices`.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
   /**
-   * The marketplace for which `fixed` and `percentage` change the price, such as "ifood". Without it, they change the
-   * general price.
+   * The marketplace for which `fixed` and `percentage` change the price, such as "ifood". Without `target`, they change
+   * the general price. `equalize` ignores `target`.
    */
   target: z.string().optional(),
 };

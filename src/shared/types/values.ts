@@ -107,15 +107,17 @@ export const CHANGED = {
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
   optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
-/** Options for comparing a marketplace's menu with ours. A `listing` task in the queue holds them in `changed`. */
+/** What to take over from a marketplace's menu when it is compared with ours, as bits that can be combined. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store for all dishes which options exist only at iFood, because old versions didn't store this
+  notesAllOptions: 4, // for every dish, store the options that only iFood has, because old versions didn't store them
 } as const;
 /**
+ * The status of a menu change that is queued for a marketplace:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has got the change with a whole menu, but shows it sooner if it is sent alone.
+ * - `uploaded`: 99Food has got the change in an upload of our whole menu. The change is sent once more by itself,
+ *   because 99Food shows it sooner then.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

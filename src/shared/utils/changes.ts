@@ -83,13 +83,19 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/** Returns undefined for an entry without any of the `key` fields, such as a new one without an id. */
+/**
+ * Makes a function that returns an entry's `identityText`, or undefined if the entry has none of the `key` fields, such
+ * as a new entry without an id.
+ */
 const identityBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
     key.some((field) => (entry as JsonRecord)[field] != null) ? identityText(key, entry) : undefined;
 
-/** Ignores capital letters and outer spaces: "Centro" and " centro" give equal texts. */
+/**
+ * Joins an entry's `key` fields into a text. Two entries with equal texts are the same entry, even if they differ in
+ * capital letters or outer spaces.
+ */
 export const identityText = (key: readonly string[], entry: object): string =>
   key
     .map((field) => String((entry as JsonRecord)[field] ?? ''))

@@ -32,7 +32,10 @@ export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(li
 export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
-/** The price of the goods. A marketplace's partial refund lowers only the order's total, not its subtotal. */
+/**
+ * Returns the price of the goods, without refunded ones. At marketplaces, it is calculated from the order's total,
+ * because a partial refund doesn't lower the subtotal.
+ */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;
   return roundToCents(order.total + order.discount - order.deliveryFee - order.serviceFee);

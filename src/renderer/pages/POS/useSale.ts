@@ -14,7 +14,10 @@ interface Cart {
 /** The sale that staff have just recovered with the button "Recuperar". The next sale screen starts with it. */
 let recovered: Cart | null = null;
 
-/** The current sale. Escape is easily pressed by mistake, so a message then offers to recover the sale. */
+/**
+ * Holds the sale that staff are entering. If they leave the screen before sending the sale, a message offers to recover
+ * it.
+ */
 export function useSale(begin: () => Sale) {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();

@@ -1,7 +1,7 @@
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
-/** The restaurant's rules for delivery fees. Switching the mode keeps the fees of the other modes. */
+/** The restaurant's rules for delivery fees. The fee is fixed, or depends on the distance or the neighborhood. */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
   pickupEnabled: boolean;
 }

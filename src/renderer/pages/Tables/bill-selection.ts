@@ -86,7 +86,10 @@ const COMMON_PARTS: [part: number, parts: number][] = [
  */
 const TOLERANCE = 0.02;
 
-/** If guests share a dish, its quantities are counted in parts: 0.67 of a pizza is 2 of 3 parts. */
+/**
+ * Converts the quantities of a shared dish into parts. The number of parts is `virtualParts` if staff have divided the
+ * dish. Otherwise, `remainingQty` shows it: 0.67 of a pizza is 2 of 3 parts.
+ */
 export function detectFractionParts(
   remainingQty: number,
   selectedQty: number,

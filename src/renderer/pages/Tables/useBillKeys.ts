@@ -9,7 +9,6 @@ import { useDialogKeys } from './useDialogKeys';
 const METHODS: Readonly<Record<string, PaymentMethodOption>> = { d: 'cash', p: 'pix', c: 'credit', b: 'debit' };
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** Lets staff pay a bill with the keyboard. */
 export function useBillKeys(
   content: RefObject<HTMLElement | null>,
   { items, changeItem }: ReturnType<typeof useBillSelection>,

@@ -66,7 +66,10 @@ export const settings = sqliteTable('settings', {
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
-  /** `{ "orders": [150, 0] }` means that order 151 here is order 1 in the backup, 152 is 2, and so on. */
+  /**
+   * How ids have changed since the backup, because another computer's backup was restored. With
+   * `{ "orders": [150, 0] }`, the backup's order 1 is order 151 here, 2 is 152, and so on.
+   */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
 

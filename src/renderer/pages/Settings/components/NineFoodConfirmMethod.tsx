@@ -10,7 +10,10 @@ const METHODS = [
   { method: 1, label: 'Tablet Oficial (BAPP)', name: 'App (BAPP)' },
 ] as const;
 
-/** Pressing the selected button sends the choice again, because 99Food may have changed it. */
+/**
+ * Lets staff choose whether ZarnFood or 99Food's tablet accepts new orders. Pressing the selected button sends the
+ * choice again, because 99Food may have changed this setting.
+ */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();
   const fetchStatus = useNineFoodStore((store) => store.fetchStatus);

@@ -89,8 +89,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
-    // If only the supplier or the notes were changed, keep the stored total, because it may include an invoice's taxes.
-    // `totalCost` doesn't include them.
+    // Don't send the calculated totals if only the supplier or the notes were changed, because the stored totals may
+    // include an invoice's taxes.
     const areAmountsSame = orderId && Object.keys(changes).every((name) => name === 'supplierId' || name === 'notes');
     const totals = areAmountsSame ? {} : { subtotal, totalCost };
     const data = { ...changes, ...totals, items: items.map(toLine) };
@@ -228,7 +228,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // The product's id can't be the key: an order made from an invoice may contain a product twice.
+              // A stored line's key is its own id, because an invoice may contain a product twice. A new line has no id
+              // yet, and staff can add each product only once.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

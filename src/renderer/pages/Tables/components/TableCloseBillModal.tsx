@@ -81,7 +81,8 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // A retry sends the same id, so that the guest pays once. `table` makes the next guest's id differ.
+    // `idOf` returns the same id for a retry, so that the guest pays once. Each payment changes `table`, so the next
+    // guest's payment gets a new id.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
