@@ -89,7 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // The menu at 99Food contains only active categories, so it must be uploaded again.
+        // 99Food's menu contains only active categories, so the whole menu is uploaded again. iFood only gets dishes
+        // that it doesn't have yet (`ifMissing`).
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -139,7 +140,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // A product that is off sale isn't created at iFood, only switched off if iFood already has it.
+      // A product that is off sale isn't created at iFood. If iFood's menu already has an item with the product's name,
+      // that item is taken off sale.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -160,7 +162,7 @@ export class MenuService {
       const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
-      // If the dish has no option groups left, 99Food only removes the old ones when the whole menu is uploaded.
+      // Upload the whole menu after a deletion, because 99Food doesn't remove a dish's last option group otherwise.
       if (groups?.hasDeletions) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
@@ -264,7 +266,8 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // In a list that was never sorted, a row dragged to the top keeps place 0, so `moved` lacks it.
+  // Include the new first row. In a list that was never sorted, all rows had place 0, so the update didn't change this
+  // row.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

@@ -29,7 +29,7 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
-    // Staff have disconnected the store. With its data, the caller would connect the store again.
+    // Return no data after staff have disconnected the store, because the caller would use it to reconnect the store.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -93,7 +93,10 @@ export class CloudCopy {
     );
   }
 
-  /** True if an error 401 came from the restaurant's expired sign-in, not from the marketplace. */
+  /**
+   * True if the central server refuses the restaurant's sign-in, or doesn't answer. Otherwise, the error 401 that the
+   * caller got came from the marketplace.
+   */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.

@@ -49,7 +49,8 @@ export async function handleEvents<Event extends MarketplaceEvent>(
         await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
-        // Missing data is no connection error, because the marketplace has answered.
+        // Report a connection problem, but not for `NOT_READY_YET`, because then the marketplace has answered, only
+        // without the order's data.
         if (!isRefusal(error, NOT_READY_YET)) hasSucceeded = false;
         const { id, orderId } = event;
         loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);

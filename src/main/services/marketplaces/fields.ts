@@ -17,7 +17,10 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
 /** For a list without which an order is useless, such as its items: an empty list is an error. */
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
-/** One invalid entry makes a marketplace's whole menu invalid. If left out, the item would count as deleted. */
+/**
+ * Parses a list, and fails if any element is invalid. An incomplete list would look as if the marketplace had deleted
+ * elements.
+ */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z
     .array(element)

@@ -37,7 +37,7 @@ interface Marketplace {
   provider: Provider;
   /** Requests a new token. Returns undefined if the marketplace requires a refresh token, but none is stored. */
   renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
-  /** Called after a change of the store's data was committed to the database. */
+  /** Shows the store's new state on the screens, after its connection, tokens or settings have changed. */
   onChange: () => void;
   /** Called when the marketplace has refused to renew the token. The store is already disconnected then. */
   onRefused: (reason: string) => void;
@@ -230,7 +230,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // If staff stop connecting a store, the one that was connected before no longer counts as lost.
+      // Staff may disconnect before they have chosen a new store. Then `isLost` is false, and the previous store won't
+      // get its settings back.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

@@ -88,7 +88,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // After an error, the marketplace sends the event again. We only drop old events whose order can't be read.
+      // Rethrow the error, so that the marketplace sends the event again. Old events are dropped once staff know that
+      // their order can't be read.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -162,7 +163,8 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // Reloads the board, which still shows the order as being confirmed. The next event brings the order's new status.
+    // Reload the board, so that it no longer shows the order as being confirmed. The order's status at the marketplace,
+    // such as cancelled, comes with the next event.
     else announce('orders:updated', null);
   }
 

@@ -27,15 +27,19 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 /** The `externalStatus` of an order that has ended for the marketplace. It accepts no further status for this order. */
 export const CONCLUDED = 'CONCLUDED';
 
-/** Marks an order as delivered if the customer has paid. Returns true if the order's status changed. */
+/**
+ * Sets an order that the marketplace has ended to 'delivered', or to 'delivering' or 'ready' if the customer hasn't
+ * paid yet. Returns true if the status changed.
+ */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // Without payment details from iFood, the order counts as paid online, although its `paymentStatus` is 'pending'.
+  // 'ifood_online' is stored if iFood sends no payment method. Such an order is paid online, although its
+  // `paymentStatus` is 'pending'.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // Staff needn't enter the customer's delivery code any more: the marketplace doesn't check it after the order's end.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
-  // The customer pays at the door, so the order stays on the board until staff have taken the money.
+  // The customer still has to pay, so the order stays on the board until staff have taken the money.
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');
 }
 

@@ -31,7 +31,7 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   // If id and name fit different products, the name decides: the id may come from an older menu.
   if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
 
-  // A number may also be a code from the restaurant's earlier program, so the name must fit as well.
+  // A `code` that equals a product's id may come from the restaurant's earlier program, so the name must fit as well.
   const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const byCode = code && findByCode(menu, code.trim(), isPlausible);
   if (byCode) return isNamed(byCode) ? byCode.id : (findFormerOwner(menu.filter(isNamed), code, byCode) ?? byCode).id;
@@ -53,15 +53,18 @@ const readMenu = (): Known[] =>
     .orderBy(asc(products.id))
     .all();
 
-/** Finds the product that had this code before `owner`. The marketplace may still use the code for that product. */
+/**
+ * Finds a product with the ordered item's name that the marketplace may still list with `code`, although `owner` has
+ * this code now.
+ */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   const [namesake] = namesakes;
-  // iFood's menu has only `owner`, so the customer has ordered `owner`, and not the earlier product.
+  // If only `owner` is on iFood's menu, the customer has ordered `owner`, and not `namesake`.
   if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has a code of its own, the order would contain that one.
+  // If `namesake` has a code of its own, the customer hasn't ordered it, because the order contains another code.
   return ownCode(namesake.externalCode) ? undefined : namesake;
 }
 

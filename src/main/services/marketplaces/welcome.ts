@@ -12,13 +12,18 @@ import { findByExternalId } from './orders';
 
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
-/** Call this when a store is connected, before its record replaces the previous store's. */
+/**
+ * Sends a reconnected store the order statuses that it missed. For another store, queues a comparison of its menu with
+ * ZarnFood's menu. Call this before the store's id is saved.
+ */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drop the changes queued for the previous store, but not 'listing': its flags (`MENU_MATCH`) apply to any store.
+  // Drop the changes queued for the previous store, except a comparison of the menus ('listing'). Its options, such as
+  // `isOurMenuOlder`, are needed for the new store as well.
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // Special prices for this marketplace are kept for its first store, but overwritten by the prices of later stores.
+  // `keepsSetPrices` keeps the special prices that staff set from now on. For the marketplace's first store (`isNew`),
+  // it keeps all earlier ones as well.
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

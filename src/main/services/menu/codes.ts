@@ -27,7 +27,10 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** Makes the code that staff have typed for `product` free to use, or throws if it is another dish's. */
+/**
+ * Makes sure that no other dish has the typed code. If ZarnFood made the other dish's code from its id, replaces that
+ * code. Otherwise, throws.
+ */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
@@ -36,7 +39,7 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   // For a dish without a code, ZarnFood sends iFood the id as the code. Only such a code can be replaced.
   const isMadeFromId = code === String(owner.id) && owner.externalCode !== code;
   if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
-  // Replaces the owner's code with the id of its item at iFood.
+  // Frees the typed code: `linkCode` replaces an empty code with the id of the owner's item at iFood.
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
@@ -49,7 +52,8 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 
 /** Makes sure that no two dishes have the same code, as they may in an imported menu. */
 export function makeCodesUnique(): void {
-  // Of dishes with the same code, the first keeps it. Dishes whose code was probably not typed come last.
+  // The first dish with a code keeps it. Dishes with their id as code come last, because ZarnFood has probably chosen
+  // that code, not staff.
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
@@ -59,7 +63,7 @@ export function makeCodesUnique(): void {
     const { itemId, productId } = parseExternalCode(dish.externalCode);
     const code = ownCode(dish.externalCode);
     const owner = code === undefined ? undefined : owners.get(code);
-    // Only the first dish with an item's id from iFood keeps that id.
+    // True if an earlier dish in the list has the id of the same item at iFood. Only the earlier dish keeps this id.
     const isTwin = itemId !== '' && items.has(itemId);
     items.add(itemId);
     if (code !== undefined && !owner) owners.set(code, dish);

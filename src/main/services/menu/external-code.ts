@@ -11,7 +11,7 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
     const [itemId = '', code, productId] = stored.split(':');
     return { itemId, externalCode: code || itemId, ...(productId && { productId }) };
   }
-  // Earlier versions stored only the item's id.
+  // A value without colons is the dish's code, or, from earlier versions, the id of its item at iFood.
   const isItemId = stored.length === 36 && stored.includes('-');
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }

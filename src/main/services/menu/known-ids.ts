@@ -7,7 +7,10 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-/** Returns a function that chooses an imported row's id. If possible, that is the row's id at the platform. */
+/**
+ * Returns a function that chooses an imported row's id: `knownId`, which is its id at the platform that the menu comes
+ * from, or a new id if that one can't be used.
+ */
 export function idChooser(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,

@@ -17,7 +17,10 @@ export function enqueueGroup(groupId: number, changed?: number): void {
   if (group) enqueueOptionsOf(group.productId, changed);
 }
 
-/** Stores that the whole menu must be uploaded to the web menu and to 99Food again. An error is only logged. */
+/**
+ * Notes in the settings that the whole menu must be uploaded to the web menu and to 99Food again. An error is only
+ * logged.
+ */
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);

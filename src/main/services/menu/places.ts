@@ -5,7 +5,6 @@ import { eq, max, type SQL } from 'drizzle-orm';
 /** The place (`sortOrder`) for a product that is added to a category. */
 export const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
 
-/** Returns the place for a new last row. */
 export function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {
   const last = db
     .select({ place: max(table.sortOrder) })

@@ -26,9 +26,10 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * By default, the given options replace the stored ones.
+ * By default, the given options replace all stored ones, and a new general price removes an option's prices for single
+ * marketplaces.
  * - 'changes': only changed options are given, and all others stay.
- * - 'import': prices for single marketplaces stay, even if the general price changes.
+ * - 'import': replaces all stored options, but a new general price removes no other price.
  */
 type SaveMode = 'changes' | 'import';
 
@@ -110,7 +111,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Includes deleted options that were sold out, so that iFood doesn't keep them paused when staff add them again.
+  // Options in `switched` can go back on sale at iFood. Include deleted options that were sold out, because staff may
+  // add them again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -130,7 +132,10 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/** A new general price removes an option's prices for single marketplaces, which staff can't see on any screen. */
+/**
+ * Returns the change. A new general price also removes the option's old prices for single marketplaces, because staff
+ * can't see them on any screen.
+ */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>
