@@ -2,7 +2,8 @@ import { join } from 'node:path';
 
 import { appFolder } from './config/app-folder';
 
-// Must run before any module that reads these variables is imported. Windows may start the program in another folder.
+// Loads the variables in .env before any module that reads them is imported. Looks in the program's folder, too,
+// because Windows may start the program with another current folder.
 for (const folder of [process.cwd(), appFolder]) {
   try {
     process.loadEnvFile(join(folder, '.env'));

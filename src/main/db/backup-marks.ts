@@ -5,14 +5,18 @@ import type Database from 'better-sqlite3';
  * backup is restored and this computer's database lacks its mark, the backup is another computer's. Order 101 is a
  * different order there.
  *
- * Restoring another computer's backup gives this computer's rows new ids. The column `numbers` then says how the ids in
- * each earlier backup differ from the new ones.
+ * Restoring another computer's backup gives this computer's rows new ids: order 1 may become order 151. This computer's
+ * earlier backups contain the old ids. For each of them, the column `numbers` then says which new ids belong to the old
+ * ones.
  */
 
 /** `{ orders: [150, 0] }` means: order 151 of this database is order 1 of the other one, and so on. */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
-/** The value of `backup_marks.numbers` if another computer's rows were added since the backup, and all ids stayed. */
+/**
+ * The value of `backup_marks.numbers` if another computer's rows were added to this database after the backup, but none
+ * of the backup's rows got a new id.
+ */
 const JOINED = '{}';
 
 /** Selects the backup's orders and messages that this computer's database (`present`) lacks. */
@@ -53,11 +57,12 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * If one computer once restored the other's backup, both databases contain that backup's rows. Returns how their ids
- * differ.
+ * Finds the earlier backups whose rows are in this computer's database (`original`) and in the backup to restore
+ * (`backup`). Returns, for each, how the ids of its rows differ between the two databases.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // Skips backups whose orders have got new ids in the database `backup`.
+  // Takes only earlier backups whose orders kept their ids in `backup` (orders[0] equals orders[1]), because
+  // `original.numbers` doesn't know new ids in `backup`.
   return connection
     .prepare<[], string>(
       `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
@@ -69,11 +74,14 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
     .map((numbers) => JSON.parse(numbers) as Partial<IdOffsets>);
 }
 
-/** Call this after this computer's rows were copied to the restored database (`backup`) under new ids (`offsets`). */
+/**
+ * Stores in the restored database (`backup`) how its ids differ from those in each earlier backup, which may be
+ * restored later. `offsets` says which new ids this computer's rows got.
+ */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // The restored backup's own rows keep their ids. Only this computer's rows were added.
+  // Replaces NULL, which means that no other computer's rows were added, because this computer's rows were added now.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  // This computer's rows got new ids, which differ from those in its earlier backups.
+  // Adds the marks of this computer's earlier backups, each with new offsets, because this computer's rows got new ids.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -84,7 +92,8 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // Each pair is valid only for ids above its first number, so the combined pair begins at the greater one.
+      // Takes the greater first number, because each pair converts only those old ids of this computer that are above
+      // the pair's first number.
       const last = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
     });

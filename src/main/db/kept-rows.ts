@@ -47,8 +47,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * Dishes keep their present items at iFood and 99Food. Differences from the replaced menu (`undone_menu`) are sent
- * there later.
+ * Copies to the backup which items at iFood and 99Food belong to the dishes. Stores ZarnFood's menu from before the
+ * restore as `undone_menu`, so that the marketplaces are later sent what the restore has changed.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -117,7 +117,10 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
     WHERE customer_id NOT IN (SELECT id FROM backup.customers);
 `;
 
-/** Copies chats that got messages since the backup, because WhatsApp delivers a message only once. */
+/**
+ * Copies chats with new messages from this computer's database to the backup before it is restored, because WhatsApp
+ * delivers a message only once. The backup's other chats only get their present status.
+ */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE backup.conversations AS backup SET customer_id = present.customer_id,
@@ -196,14 +199,17 @@ const copyOrders = (condition: string): string => `
     WHERE dispute_id IN (SELECT id FROM backup.order_disputes);
 `;
 
-/** Copies open orders from iFood, 99Food, the web menu and WhatsApp, because no platform sends an order twice. */
+/**
+ * Copies open online orders from this computer's database to the backup before it is restored. Otherwise they would be
+ * lost, because iFood, 99Food, the web menu and WhatsApp don't send an order again.
+ */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
     AND backup.created_at = present.created_at AND backup.status NOT IN ('delivered', 'cancelled'))
   OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
-/** Copies all of this computer's sales to the backup, because their money is in the drawer. */
+/** Copies all sales from this computer's database to the backup that will replace it, so that no sale is lost. */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.
   REPLACE INTO backup.cash_sessions SELECT * FROM present.cash_sessions

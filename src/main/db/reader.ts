@@ -53,7 +53,7 @@ export const reader = drizzle(
 );
 
 function startThread(): Worker {
-  // The thread's code is a string, because the build leaves no file of its own for it.
+  // The thread's code is a string instead of a file, because the build merges the source files into a few large ones.
   const worker = new Worker(READ, { eval: true, workerData: { file: databaseFile, program: import.meta.url } });
   worker.on('message', ({ id, rows, failure }: Answer) => {
     const query = pendingQueries.get(id);

@@ -41,7 +41,7 @@ export function copyUnderNewIds(
   })();
 }
 
-/** For each table, this computer's row `lastSharedId + 1` becomes row `lastUsedId + 1` in the backup, and so on. */
+/** Finds new ids for the rows that only this computer has: in each table, the ids after the backup's last used one. */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
   /** This computer's rows up to the returned id are in the backup already. */
@@ -68,7 +68,10 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/** Reserves ids even for rows that weren't copied: an older backup may contain them, and may be restored later. */
+/**
+ * Raises the last used id of each table in the restored database, so that new rows don't get the id of a row that this
+ * computer has deleted. Restoring an older backup may bring the deleted row back.
+ */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
@@ -79,9 +82,12 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/** A table is copied after the tables that it refers to, because `new_ids` must hold their new ids. */
+/**
+ * Copies this computer's rows to the temporary database `present` under new ids. A table is copied after the tables
+ * that its foreign keys refer to, because the new ids of their rows must be known.
+ */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
-  /** The SQL condition for rows that only this computer has: their ids are above the last one that both share. */
+  /** Returns an SQL condition for rows that only this computer has: those after the last row that the backup has. */
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
@@ -89,7 +95,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
-  /** Copies rows to `present`. References to rows that are neither copied nor in the backup become NULL. */
+  /** Copies rows to `present` under new ids. References get the new ids, too, or NULL if their row has no new id. */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]
       ? difference(offsets[table])
@@ -113,7 +119,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // A customer can have only one open chat, so two are joined. ORDER BY prefers the backup's open chat.
+  // Joins a customer's open chat on this computer with the open chat in the backup, because a customer can have only
+  // one. ORDER BY prefers the backup's open chat to its closed chats.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -174,7 +181,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // `copyToBackup` replaces these disputes in the backup. SQLite then deletes their events, so these are saved first.
+  // Saves the backup's events of the copied disputes, because `copyToBackup` will replace these disputes in the backup,
+  // and SQLite deletes a dispute's events together with the dispute.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
@@ -183,7 +191,10 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   separateOpenBills(connection, isOwn('orders', 'min(id)'));
 }
 
-/** If both computers have an open bill for table 3, the backup's bill moves to a new table. */
+/**
+ * Moves an open bill of the backup to a new table if this computer has an open bill for that table number. Otherwise
+ * the two bills would become one.
+ */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
   connection.exec(`
     CREATE TEMP TABLE moved_bills AS

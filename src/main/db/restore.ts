@@ -79,7 +79,10 @@ export function keepDamagedCopy(file: string): void {
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
 }
 
-/** After a power cut in between, `finishInterruptedRestore` puts the old database back. */
+/**
+ * Replaces the database file by the prepared backup. If the power fails before the backup is in place,
+ * `finishInterruptedRestore` puts the old database back at the next start.
+ */
 export async function replaceDatabase(file: string): Promise<void> {
   await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file
   await whenFree(() => renameSync(file, previousFile(file)));

@@ -16,9 +16,8 @@ import {
 import { copyUnderNewIds } from './renumbering';
 
 /*
- * The plain case is a backup of this computer. Its restore undoes the sales since then, but not open orders from iFood,
- * 99Food, the web menu and WhatsApp: these aren't sent again, so they are copied to the backup first. So are new
- * messages.
+ * Restoring a backup of this computer removes the sales that were made after the backup. But new messages, and open
+ * orders from iFood, 99Food, the web menu and WhatsApp, are copied to the backup first, because they aren't sent again.
  *
  * A new computer may have sold something before the old computer's backup is restored on it. All orders of the new
  * computer are then copied to the backup. They get new ids, because both computers have an order 101.
@@ -38,7 +37,10 @@ export function dropFinishedTasks(backup: Database.Database): void {
   `);
 }
 
-/** These settings tell the next start what to do after a restore, such as sending the menu to the marketplaces. */
+/**
+ * Writes settings into the backup that tell the next start what to do after the restore, such as sending ZarnFood's
+ * menu to the marketplaces.
+ */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);

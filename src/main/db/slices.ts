@@ -7,7 +7,10 @@ const ROWS_AT_ONCE = 500;
 
 type Numbered = SQLiteTable & { id: SQLiteColumn };
 
-/** Returns an SQL condition for every 500 rows. `LIMIT` and `OFFSET` might sort all rows again each time. */
+/**
+ * Splits the rows into slices of 500, and returns an SQL condition for each slice. Reading the slices with `LIMIT` and
+ * `OFFSET` instead might sort all rows again for each slice.
+ */
 export async function slicesOf(
   table: Numbered,
   condition: SQL | undefined,

@@ -4,7 +4,7 @@ import { loggerService } from '../services/logger.service';
 import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
-/** If an action must report more than an error text, it returns its own object with `success: false`. */
+/** A failure, or the action's result with `success: true` added. A result that has its own `success` keeps it. */
 type Answer<D extends Data> =
   | Failure
   | (D extends { success: boolean } ? D : { success: true } & (D extends object ? D : object));

@@ -7,7 +7,7 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // Only a window's credentials are saved, so that it can sign in by itself at the next start.
+  // Saves the credentials for an automatic sign-in at the next start, but not for requests from inside the back end.
   handle(
     IpcChannel.AUTH_LOGIN,
     ({ window }, credentials) =>

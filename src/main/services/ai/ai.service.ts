@@ -27,7 +27,7 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-/** How often the AI model may be asked about the same messages. The order can change while the model thinks. */
+/** How often the AI model is asked about a message at most. It is asked again if the order changes while it thinks. */
 const MOST_QUESTIONS = 3;
 /** If requests to the AI model fail for this long, staff are called. */
 const RETRIED_FOR_MS = 90_000;
@@ -44,7 +44,7 @@ export class AiService {
     return new GeminiProvider();
   }
 
-  /** Nothing is sent if staff take over the chat or answer in the meantime. */
+  /** Lets the AI model answer a customer's messages. Nothing is sent if staff answer or take over the chat first. */
   async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
     const isWanted = (status?: ConversationStatus) => mayAttendantAnswer(conversationId, messageIds, status);
     const settle = () => markAnswered(conversationId, isAmong(messages.id, messageIds));
@@ -170,7 +170,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // After a power cut, the same messages are processed again. That must not place a second order.
+  // Stops if the messages have placed an order before, because they are processed again after a power cut. An editable
+  // order may go on: it is changed below, and no second one is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);

@@ -40,7 +40,10 @@ export interface AiContext {
   isFirstContact: boolean;
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
-  /** Depends only on the messages. If they are answered again after a power cut, no second order is placed. */
+  /**
+   * WhatsApp's id of the first message to answer. It is stored with the order, so that no second order is placed if the
+   * message is answered again after a power cut.
+   */
   requestId: string | null;
   sessionState: BotState;
 }
@@ -103,7 +106,10 @@ const KEPT_OF_LONG_ANSWER = 250;
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
 
-/** Leaves out the messages to answer now, which the AI model gets separately, and those that staff take care of. */
+/**
+ * Returns the chat's latest messages. Leaves out the messages that the AI model must answer now, because it gets them
+ * separately, and unanswered messages that staff have read, because staff will answer them.
+ */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));
   const latest = db

@@ -13,7 +13,7 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
     // Options may share a name: a combo's first drink is free, the second isn't. Any of their prices is valid.
     if (prices.includes(price)) return price;
-    // If several options have this name, it is unknown which one was meant.
+    // Takes the last option's price. Another one's would be as good, because the given price fits none of the options.
     return prices.at(-1) ?? price;
   };
   return {

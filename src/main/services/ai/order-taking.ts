@@ -39,18 +39,19 @@ export interface Outcome {
   draft?: OrderDraft;
 }
 
-/** The customer's current order if it can still be changed, or else a new one. */
+/** Returns the customer's current order if it can be changed, or else the new order that is being taken in the chat. */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // With an order id, the draft's dishes were ordered already, so a new order begins without them.
+    // Removes the dishes if the draft has an order id, because they were ordered with that order already.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
   const { id: orderId, orderType, paymentMethod, changeFor } = active;
-  // If the draft has the id of another order, the dishes in the cart were ordered with that one, so none are added.
+  // Adds the cart's dishes to the current order, but not if the draft has an order id, because then they were already
+  // ordered with an earlier order.
   const added = draft.orderId ? [] : items;
   const address = placeOf(active) ?? null;
   return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...added] };

@@ -94,7 +94,10 @@ export function understand(
   };
 }
 
-/** `told` is the order that the AI model was sent with the customer's message. */
+/**
+ * True if the AI model's reply contains dishes, or another order type, payment method or address than the order that
+ * the model was sent (`told`).
+ */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
   return (
