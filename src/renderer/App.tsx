@@ -21,7 +21,8 @@ export function App() {
       <ConfirmModal />
       <CatalogSyncProgressModal />
       {isFirstRun && pathname !== '/onboard' && pathname !== '/login' ? (
-        // This computer has no user account yet. Staff can also sign in with the restaurant's account in the cloud.
+        // Open the setup wizard, because this computer has no user account. The sign-in page stays allowed for
+        // restaurants with an account in the cloud.
         <Navigate to="/onboard" replace />
       ) : !isFirstRun && pathname === '/onboard' ? (
         <Navigate to="/login" replace />

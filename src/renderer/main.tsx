@@ -8,7 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-// Keep React from logging rendering errors, or else the error tracker ignores the more detailed report from
-// ErrorBoundary.
+// Keep React from logging rendering errors. The error tracker would report the logged error, and then ignore
+// ErrorBoundary's more detailed report as a duplicate.
 const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
 root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

@@ -13,10 +13,13 @@ export interface Address {
 
 const addressFile = join(userDataFolder, 'shell.json');
 
-/** Returns the port of the last start, so that the program can use it again. */
+/**
+ * Returns the port of the last start. If the program has restarted itself, also returns the last key, so that open
+ * pages can reconnect.
+ */
 export function addressToReclaim(): { preferredPort?: number; key?: string } {
   const last = readLastAddress();
-  // The key stays valid only if the program has restarted itself, so that open pages can reconnect.
+  // `relaunch` sets ZARNFOOD_KEEP_KEY when the program restarts itself.
   return { preferredPort: last?.port, key: process.env.ZARNFOOD_KEEP_KEY ? last?.key : undefined };
 }
 

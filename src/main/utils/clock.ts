@@ -30,7 +30,8 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  // A clock that is put back shows some times twice. With the later one, the result is never too large.
+  // A clock that was put back may have shown `time` twice. Take the later moment: the result may be too small, but
+  // never too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
     // `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS, so the times may be wrong by that much.

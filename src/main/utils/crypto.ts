@@ -12,7 +12,10 @@ interface KeyMaterial {
   fallback: string;
 }
 
-/** Encrypts and decrypts secrets with a key derived from this computer's id. If that fails, returns an empty text. */
+/**
+ * Encrypts and decrypts secrets with a key derived from this computer's id. `encrypt` and `decrypt` return an empty
+ * text after an error.
+ */
 export class FieldCipher {
   private readonly material: KeyMaterial;
   private machineKey?: Buffer;

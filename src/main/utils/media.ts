@@ -12,7 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * Returns the absolute path of a stored media file, or an empty text for anything outside the data folder's subfolders.
+ * Returns the absolute path of a media file, or an empty text if `stored` is anything else, such as a web address or
+ * the path of the database.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';

@@ -77,7 +77,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // localStorage has the token even before `useAuthStore` has loaded it, but only for users who stay signed in.
+  // While the page loads, only `browserSession` has the token. If the user didn't choose to stay signed in, only
+  // `useAuthStore` has it.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

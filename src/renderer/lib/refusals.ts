@@ -21,7 +21,6 @@ const TEXTS: Readonly<Record<string, string>> = {
   register_closed: 'O caixa está fechado. Abra o caixa para receber.',
 };
 
-/** Returns the message to show for a failed request. */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };
   if (typeof code === 'string' && Object.hasOwn(TEXTS, code)) return TEXTS[code]!;

@@ -22,7 +22,7 @@ export function stopStrayPresses(): void {
     const name = control.ariaLabel ?? control.textContent;
     // The second click of a double click is ignored if the first has replaced or renamed the control.
     const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Remember this click even if it is ignored below. Otherwise the next one could count as a stray second click.
+    // Remember this click even if it is ignored below: the next click's control will be compared with `last.control`.
     if (event.type === 'click' && !isStraySecond) last = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

@@ -21,7 +21,6 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/** The current time, which is updated every `everyMs` milliseconds. */
 export function useNow(everyMs = 15_000): Date {
   const time = useSyncExternalStore(subscribe, () => Math.floor(now / everyMs) * everyMs);
   return useMemo(() => new Date(time), [time]);

@@ -20,7 +20,10 @@ export interface RequestOptions {
   reloadOn?: readonly EventName[];
   /** How often the data is loaded again, in milliseconds. */
   every?: number;
-  /** Shows the old data until the new data is loaded. Never use this for the data of a single customer. */
+  /**
+   * Shows the old data until the new data is loaded. Don't use this for a single customer's data, or staff may see
+   * another customer's.
+   */
   keepPrevious?: boolean;
 }
 

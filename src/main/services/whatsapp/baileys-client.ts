@@ -26,7 +26,7 @@ const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 /** Uploading a video may take minutes with a restaurant's internet connection. */
 const FILE_LIMIT_MS = 5 * 60_000;
 
-/** Of the lines that `libsignal` prints, only these words are logged: the rest may contain secret keys. */
+/** Matches the beginning of a line from `libsignal`. Only this part is logged, because secret keys may follow. */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
 for (const method of ['info', 'warn', 'error'] as const) {

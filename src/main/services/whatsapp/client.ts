@@ -5,7 +5,7 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
-  /** Unique only among one sender's messages. "B/A" is the id of message A, which corrects message B. */
+  /** Unique only among one sender's messages. A correction's id begins with the corrected message's id and a slash. */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
   address: string;

@@ -5,7 +5,10 @@ import { isAmong } from '@main/db/conditions';
 import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
-/** Deletes all messages if `time` is undefined. Works in small steps, so that sales needn't wait. */
+/**
+ * Deletes the messages sent before `time`, or all if it is undefined, and the chats without messages. Works in small
+ * steps, so that sales needn't wait.
+ */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
   await inSteps(messages, 1000, (step) => {

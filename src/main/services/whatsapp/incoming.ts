@@ -62,7 +62,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 function blankDeleted(externalId: string): void {
   // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
-  // A deleted message needs no answer, but the customer must be told of an order that was placed already.
+  // `awaitsAnswer` stays true only if the AI attendant has already placed an order: the customer must be told about it.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
@@ -146,7 +146,7 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    // A deleted message has the type 'text'.
+    // Don't call staff about a file that the customer has deleted. Deleting a message changes its type to 'text'.
     const canBeSentAgain = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && canBeSentAgain) handOver(chat, 'failed', FILE_LOST);
   }

@@ -21,7 +21,7 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/** The last text that was sent to each address, or that failed. */
+/** The last text for each WhatsApp address, even if sending it failed. Used to recognise double clicks and retries. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -31,7 +31,7 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/** Call this when a customer has written: sending "Sim" again is then a new answer, not a double click. */
+/** Lets the restaurant repeat its last answer, such as "Sim", because the customer has written again. */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }

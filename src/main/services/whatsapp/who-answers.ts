@@ -56,7 +56,10 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
 }
 
-/** Gives a chat back to the AI attendant if staff were only called because ZarnFood or the attendant was off. */
+/**
+ * Gives a chat back to the AI attendant if staff were only called because ZarnFood ('late') or the attendant ('unread')
+ * was off.
+ */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
 }
@@ -85,7 +88,7 @@ export const recentUnanswered = (conversationId: number) => awaitingMessages(con
 
 /** Staff can take over the chat at any time, so check this again right before sending an answer. */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
-  // After the AI attendant has called staff, it sends one last answer, with `status` 'transferred'.
+  // The caller passes 'transferred' as `status` for the last answer, which the AI attendant sends after calling staff.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
   const left = db
     .select({ id: messages.id })
@@ -143,7 +146,7 @@ export function handOver({ id, status, customer }: Chat, reason: HandOverReason,
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/** The chats with an unanswered message. `isReadByStaff` is only set for messages that staff must answer. */
+/** Selects the chats with unanswered messages. Leaves out messages that staff have read, because staff know of them. */
 export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
@@ -184,7 +187,7 @@ export function leaveToStaff(): void {
  * missing, the attendant gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
-  // Switching the attendant off while it sends an answer leaves the answered messages to the staff. This undoes that.
+  // Reset `isForStaff`, because `leaveToStaff` sets it if the attendant is switched off while it sends this answer.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // The AI model has also seen the earlier messages, except for those that staff have read and will answer themselves.
   const lastId = messageIds.at(-1) ?? 0;
@@ -194,7 +197,7 @@ export function noteAnswered(id: number, messageIds: number[]): void {
   if (status === 'transferred' && handOverReason === 'unanswered' && !hasNewMessage) setStatus(id, 'bot');
 }
 
-/** Matches the chats whose unread messages staff must see, not those that the AI attendant answers. */
+/** Matches all chats that staff answer, and those of the AI attendant's chats that have unread messages for staff. */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
@@ -213,7 +216,8 @@ export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);
   if (chat) answerCounts.delete(addressOf(chat));
   for (const message of awaitingMessages(conversationId)) {
-    // Staff have seen the messages that are too old for the AI attendant.
+    // Mark messages that are too old for the AI attendant as answered. Staff saw them when they returned the chat, and
+    // needn't be called.
     if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });

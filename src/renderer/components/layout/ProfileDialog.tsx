@@ -17,7 +17,7 @@ const TABS = [
 
 const MIN_PASSWORD_LENGTH = 6;
 
-/** Staff who signed in with a PIN can only sign out here: their accounts are in another database table. */
+/** Lets users change their name, e-mail and password, or sign out. Users who signed in with a PIN can only sign out. */
 export function ProfileDialog({ onClose }: { onClose: () => void }) {
   const { user, logout } = useAuthStore();
   const navigate = useNavigate();

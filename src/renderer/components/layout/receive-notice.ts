@@ -11,7 +11,7 @@ import { playSound } from './sounds';
 /** Notifications of one kind that share one toast, because each of them arrived while the toast was still visible. */
 interface Burst {
   count: number;
-  /** Only for new orders. They share one entry in the list under the bell: its id, and the id of its first order. */
+  /** For new orders: the id of their common entry in the list under the bell, and the id of the first order. */
   entry?: { firstOrder: number | string; id: string };
 }
 

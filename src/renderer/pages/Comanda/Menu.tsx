@@ -95,7 +95,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** True if the dish has a required option that always costs extra. This page can't ask for options. */
+/** True if an option that costs extra must be chosen. This page has no options, so the cashier must enter the dish. */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

@@ -100,7 +100,6 @@ function storeCart(tableNumber: number, cart: Cart | undefined): void {
 
 const guestsOf = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
 
-/** Changes the dishes in a table's cart. A cart that is being sent can't be changed. */
 function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state === 'sending') return;
@@ -192,7 +191,8 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // The signed-in waiter is asked for the PIN. An order with `oldSession` is from a waiter who has signed out.
+    // If the session has expired, the order waits until the waiter enters the PIN again. With `oldSession`, the waiter
+    // has signed out and isn't asked for the PIN.
     const waitsForPin = hasExpired && !oldSession;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;

@@ -78,7 +78,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // A sale that is sent again must keep its id. So don't use `sale`, whose prices change with the menu.
+    // Compute the id from `enteredSale`, not from `sale`, whose prices change with the menu. A sale that is sent again
+    // must keep its id.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

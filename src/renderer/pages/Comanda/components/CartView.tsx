@@ -42,7 +42,8 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/* A double press on "Ver Sacola" must not send the order, so new buttons ignore presses for a moment. */}
+      {/* The footer ignores presses for a moment, because "Ver Sacola" was in this place and may be pressed twice. A
+          new `key` repeats that when the buttons change. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

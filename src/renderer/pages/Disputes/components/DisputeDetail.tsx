@@ -128,7 +128,7 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // Staff missed the customer's reply to their proposal. The dispute stays unread until staff press the button.
+  // Staff must press the button themselves if they missed the customer's reply to their proposal (ALTERNATIVE_REPLIED).
   const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

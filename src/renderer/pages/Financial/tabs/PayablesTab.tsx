@@ -47,7 +47,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
-  /** Marks money from a marketplace as received by the restaurant, or as pending again. */
+  /** Marks an entry as received, or as pending again. Only a marketplace's payouts have a button for this. */
   async function mark({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
     const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
