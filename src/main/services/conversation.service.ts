@@ -35,7 +35,7 @@ import {
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
 import { sendFile, sendTextOnce } from './whatsapp/sending';
-import { hasNewsForStaff, markAnswered, markReadByStaff, returnToAttendant } from './whatsapp/who-answers';
+import { concernsStaff, markAnswered, markReadByStaff, returnToAttendant } from './whatsapp/who-answers';
 
 type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
 
@@ -74,7 +74,7 @@ class ConversationService {
     const unread = db
       .select({ count: sum(conversations.unreadCount) })
       .from(conversations)
-      .where(hasNewsForStaff())
+      .where(concernsStaff())
       .get();
     return Number(unread?.count ?? 0);
   }

@@ -21,11 +21,11 @@ const TEXTS: Readonly<Record<string, string>> = {
   register_closed: 'O caixa está fechado. Abra o caixa para receber.',
 };
 
-export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
+export function errorText(error: unknown, fallback = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };
   if (typeof code === 'string' && Object.hasOwn(TEXTS, code)) return TEXTS[code]!;
   // The browser's own errors, such as a TypeError, have English messages, which aren't shown.
   const isOurs = error instanceof RequestRefused || (error instanceof Error && error.name === 'Error');
   const message = isOurs ? error.message : typeof error === 'string' ? error : '';
-  return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || unknown;
+  return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || fallback;
 }

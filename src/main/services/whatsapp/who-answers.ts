@@ -60,8 +60,8 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
  * Gives a chat back to the AI attendant if staff were only called because ZarnFood ('late') or the attendant ('unread')
  * was off.
  */
-export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
-  if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
+export function returnUnattendedChat({ id, handOverReason }: Chat, isAttendantBack: boolean): void {
+  if (handOverReason === 'late' || (isAttendantBack && handOverReason === 'unread')) setStatus(id, 'bot');
 }
 
 /** True if the customer's next message begins a new chat, in which the AI attendant can answer again. */
@@ -198,7 +198,7 @@ export function noteAnswered(id: number, messageIds: number[]): void {
 }
 
 /** Matches all chats that staff answer, and those of the AI attendant's chats that have unread messages for staff. */
-export function hasNewsForStaff(): SQL | undefined {
+export function concernsStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
     ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForStaff, true))))
