@@ -19,7 +19,10 @@ const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** While the disk is full, at most this many bytes of new log lines are kept in memory. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
-/** A logged object with one of these fields is written to the field `data`, so that it doesn't overwrite them. */
+/**
+ * The log line's own fields. A logged object that contains one of these names is written to the field `data`, so that
+ * it overwrites none of them.
+ */
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
 /**
@@ -102,7 +105,10 @@ class LoggerService {
     if (body) this.write('debug', { module, type: 'HTTP_RESPONSE_BODY' }, JSON.stringify(redactBody(body)));
   }
 
-  /** A failed request is no fault in the program, so it isn't reported. Status 0 means no response. */
+  /**
+   * Logs a failed request, but doesn't report it to the central server, because it isn't a fault in the program. Status
+   * 0 means no response.
+   */
   logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
     const address = redactText(url);
     const members = { method, url: address, status, duration: milliseconds(duration), error: redact(error) };

@@ -199,7 +199,6 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
       message: `Pedido #${id8}: O iFood enviou sua proposta ao cliente.`,
     });
   } else if (outcome === 'ALTERNATIVE_REPLIED') {
-    // Without `alternative`, this event means that the customer has replied to the restaurant's proposal.
     ask('⚖️ Cliente Respondeu à Proposta', `Pedido #${id8}: O cliente respondeu à sua proposta de negociação.`);
   }
 }

@@ -160,7 +160,10 @@ function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]):
   });
 }
 
-/** iFood accepts every cancellation at first and may refuse it later. The order then gets back its status at iFood. */
+/**
+ * Returns a function that undoes a cancellation in ZarnFood, because iFood has refused it. The order gets the status
+ * that it has at iFood.
+ */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
   const order = findByExternalId(orderId);

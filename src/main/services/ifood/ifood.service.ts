@@ -59,14 +59,13 @@ export class IFoodService {
   readonly respondDispute = respondDispute;
   readonly fetchEvidence = fetchEvidence;
 
-  /** Called when the program starts. */
   async autoStart(): Promise<void> {
     migrateExternalCodes();
     ifood.dropForeignTokens();
     watchForTakeOver();
     try {
       if (ifood.isActive()) startServing();
-      else await lookForStore(); // the central server may have a copy of the connection to the store
+      else await lookForStore(); // reconnects the store if the central server has its tokens
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
     }

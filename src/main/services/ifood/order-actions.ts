@@ -42,7 +42,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // No store at iFood is connected. This counts as an outage, so that the request is retried later.
+  // Record an outage if no store is connected. If the request below fails, ZarnFood retries it once iFood answers.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
   // deliveries.
@@ -72,7 +72,7 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
   return reached;
 }
 
-/** Staff may have changed the order's status on iFood's own page, even to a later one. */
+/** True if the order's status at iFood is `wanted` or a later one. The last status is `cancelled`. */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);

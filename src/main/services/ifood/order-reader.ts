@@ -116,7 +116,10 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-/** The stored price is the price of one piece. iFood doesn't always send `unitPrice`. */
+/**
+ * Converts an option of an iFood order. `price` is iFood's total for all pieces, so it is only used without
+ * `unitPrice`.
+ */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
   price: unitPrice ?? price,

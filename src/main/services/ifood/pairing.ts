@@ -149,7 +149,8 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function prepareForStore(merchantId: string): void {
-  // Our dishes contain the item ids of the store that was connected before.
+  // If another store was connected before, remove its item ids from our dishes, because this store's items have other
+  // ids.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
@@ -174,13 +175,13 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-/** Connects the store again with the data at the central server, for example after a new installation. */
+/** Connects the store again if the central server has its tokens, for example after a new installation. */
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
   const copy = await readCopy();
   if (reportIfServedElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
-  // The tokens on this computer are at least as new as the server's.
+  // Keep this computer's tokens if the central server's tokens don't expire later, because they aren't newer.
   if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
   restoreSession(copy);
 }

@@ -34,24 +34,26 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
-  // For the first store at a marketplace, prices that staff have set for it alone must count as newly changed.
+  // For the first store (`isNew`), leave out this marketplace's separate prices, so that `matchMenus` sees them as
+  // changed by staff and keeps them.
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/** Returns a function that looks up the stored earlier price of a dish or an option. */
+/** Returns a function that looks up which price the functions above have stored for a dish or an option. */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>
     prices?.[keyOf(table, id, column)];
 }
 
-/** The price to store for one marketplace alone. Null if the marketplace lists our current or earlier general price. */
+/** Returns the price to store for this marketplace only, or null if the general price applies there. */
 export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // Staff can't see or correct an option's price for one marketplace, so a changed general price counts there.
+  // Return null if an option's general price has changed, because staff couldn't see or correct a separate price for
+  // this marketplace.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

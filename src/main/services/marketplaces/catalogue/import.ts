@@ -98,7 +98,8 @@ function saveCategory(
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
-    // When the menus are merged, a status that the marketplace hasn't got from us yet isn't overwritten.
+    // When the menus are merged (`isReplacing` is false), keep our `active` if its latest change hasn't been sent to
+    // the marketplace yet.
     const hasUnsentStatus = (unsentParts(from.platform, known.id, 'category') & CHANGED.status) !== 0;
     if (hasUnsentStatus && !isReplacing) columns.active = undefined;
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();

@@ -31,7 +31,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** Only for 99Food: the item's id, if it isn't our product's own id. */
+  /** Only for 99Food: the value of `tie`, which our product must store. Undefined if `tie` is our product's own id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -57,7 +57,10 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /** Our product's id at the marketplace, or an empty text. 99Food uses our own ids after our first upload. */
+  /**
+   * Returns the product's id at the marketplace, or an empty text if none is known. For 99Food, it is empty until
+   * ZarnFood's menu has been uploaded.
+   */
   tieOf: (product: Product) => string;
   /** Only for 99Food: like `tieOf`, but also for items that staff have created at 99Food. */
   itemOf?: (product: Product) => string;

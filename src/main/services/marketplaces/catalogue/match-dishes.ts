@@ -14,7 +14,10 @@ type Pair = [ListedProduct, Product];
 interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  /** True: dishes with the same name are matched in their order, if nothing else tells them apart. */
+  /**
+   * True if dishes that can't be told apart are matched anyway: the marketplace's first one with our first one by id,
+   * and so on.
+   */
   inOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
@@ -59,11 +62,12 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Codes may come from an earlier program. They count alone only if most equal codes also have equal names.
+  // Trust equal codes only if most of their dishes have equal names, because the marketplace's codes may come from
+  // another program.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // The category counts first, because each pizza size may have its own "Calabresa".
+  // Match dishes by category and name first, because each pizza size may be a category with its own "Calabresa".
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

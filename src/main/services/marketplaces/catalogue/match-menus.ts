@@ -37,13 +37,13 @@ type Pair = [ListedProduct, Product];
 interface MatchOptions {
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
-  /**
-   * True if prices that staff have set for this marketplace alone stay. False if the marketplace's prices replace them.
-   */
+  /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
   /** True after an old backup was restored: prices and sold-out dishes are then taken from the marketplace's menu. */
   isOurMenuOlder?: boolean;
-  /** True once after an update: earlier versions didn't store which options exist only at iFood. */
+  /**
+   * True to store for all matched dishes which options exist only at iFood. Old versions of ZarnFood didn't store this.
+   */
   notesAllOptions?: boolean;
 }
 
@@ -67,7 +67,8 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // After a restore, or before our first upload to 99Food (`tieOf` is empty), the marketplace may have newer prices.
+  // The marketplace may have newer prices if an old backup was restored (`isOurMenuOlder`), or before our first upload
+  // to 99Food (`tieOf` is empty).
   const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
   const updated = [...tied.filter(mayHaveNewerPrice), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
@@ -108,7 +109,8 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // The price for iFood may have been set before iFood was connected. 99Food gets all prices with our menu.
+  // Queue the price for iFood, because it may have been set before iFood was connected, when changes weren't queued.
+  // 99Food gets all prices with our menu.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
@@ -142,7 +144,8 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // Changes that staff have made since the restore are newer than the marketplace's menu, so they aren't overwritten.
+  // After an old backup was restored (`isOurMenuOlder`), look up staff's unsent changes, so that the marketplace's menu
+  // doesn't overwrite them.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -161,8 +164,9 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // A dish on another marketplace's menu has probably only been paused at this one. It stays on sale in ZarnFood.
-    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras; // only iFood's menu has these
+    // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
+    // probably only been paused.
+    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras; // extras aren't sold at 99Food
     return listed.isAvailable || isOnlyPaused;
   };
   const columnsFor = (table: PricedTable, listed: ListedOption, row: Stored, unsentOfRow: number) => ({
@@ -205,11 +209,7 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-/**
- * Returns for each option that the marketplace lists for the dish:
- * - `known`: our option of the same name, if there is one.
- * - `group`: the id of our option group, if there is one.
- */
+/** Pairs each option that the marketplace lists for the dish with our option and our option group of the same name. */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;

@@ -1,6 +1,9 @@
 import { steadyNow } from '@main/utils/clock';
 
-/** Short, so that ZarnFood doesn't put a dish back on sale that staff have just paused at the marketplace. */
+/**
+ * How long a downloaded menu is reused. This is short, because an old menu doesn't show which dishes staff have just
+ * paused at the marketplace.
+ */
 const LASTS_MS = 5000;
 
 /** Caches a marketplace's menu for a few seconds, so that several changes in a row need only one download. */

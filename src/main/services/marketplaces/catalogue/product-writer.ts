@@ -48,7 +48,7 @@ export class ProductWriter {
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** By product id: the options that exist only at iFood. Options that the import adds to ZarnFood are removed here. */
+  /** By product id: the options that exist only at iFood. `saveOptions` removes those that it adds to ZarnFood. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
@@ -96,7 +96,10 @@ export class ProductWriter {
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 
-  /** True if a change of this part of the product must still be sent to the marketplace. */
+  /**
+   * True if this part of the product must not be overwritten, because its change wasn't sent to the marketplace yet.
+   * `replace` overwrites everything.
+   */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }
@@ -140,10 +143,11 @@ export class ProductWriter {
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
-    // Keep this price even if it equals the general price. Without it, the marketplace's price would change with the
-    // general price.
+    // Keep a price that equals the listed one. If null replaced it, the marketplace's price would follow every change
+    // of the general price.
     const isListed = storedPrice === listed.price;
-    // Until our first upload to 99Food, only a price that staff have set for 99Food alone can be newer.
+    // Without `getsOurChanges`, only a matched product's price for this marketplace can be newer than the listed one,
+    // because the general price isn't used there yet.
     const mayBeNewer = this.getsOurChanges || (this.wasMatched && storedPrice !== null);
     return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
@@ -183,7 +187,10 @@ export class ProductWriter {
     }));
   }
 
-  /** Merges the marketplace's option groups or options with ours of the same name. */
+  /**
+   * Returns the option groups or options to save. Ours that the marketplace lacks stay unchanged (only their id is
+   * returned), or are dropped with `replace`.
+   */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -196,12 +203,16 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /** The columns to store. In a merge, a known product or option keeps its general price and its photo. */
+  /**
+   * Returns the columns to save. Without `replace`, a known product or option keeps its general price and photo: the
+   * listed price is stored for this marketplace only.
+   */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    // A marketplace that doesn't get our changes yet may list an earlier price of ours.
+    // Look up our earlier price if the marketplace doesn't get our changes yet, so that this price isn't mistaken for
+    // the marketplace's own.
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
@@ -240,7 +251,8 @@ export function findExtrasGroup(
   const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
   const candidates = listed.filter(isNamesake);
   const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
-  // Staff may have given another group this name. ZarnFood sends the group for these extras last.
+  // If iFood has more groups of this name than staff have created, the last one holds the extras, because ZarnFood
+  // sends it last.
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
