@@ -20,7 +20,7 @@ import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
-import { ENDLESS_LOGS } from '../logging/log-files';
+import { CUSTOMER_DATA_LOGS } from '../logging/log-files';
 import { deleteChats } from '../whatsapp/history';
 
 /** The part of an order's notes that isn't erased: the order's number at its marketplace, such as "[IFOOD #1234]". */
@@ -44,7 +44,7 @@ export function eraseCustomer(id: number): void {
   eraseChats(chatIds);
   db.delete(customers).where(eq(customers.id, id)).run();
   // These log files are deleted, too, because they hold whole chats with the AI attendant and whole orders from iFood.
-  for (const log of ENDLESS_LOGS) afterCommit(() => void deleteFile(log));
+  for (const log of CUSTOMER_DATA_LOGS) afterCommit(() => void deleteFile(log));
 }
 
 function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): void {

@@ -20,7 +20,7 @@ const LARGEST_LOG = 50 * 1024 * 1024;
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
 /** Log files with customers' data. All of them are deleted when staff delete the data of one customer. */
-export const ENDLESS_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
+export const CUSTOMER_DATA_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 
 export function appendToLog(file: string, text: string): void {
   mkdirSync(logsFolder, { recursive: true });
