@@ -87,7 +87,8 @@ export class AuthService {
     }
     const hasNewEmail = Boolean(unsent?.formerEmail);
     const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
-    // The cloud hasn't received the new e-mail or password yet, so only this computer can check the password.
+    // Refuses the password, which is wrong on this computer (`isRightHere`). The cloud isn't asked, because it still
+    // has the user's old e-mail or password.
     if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
@@ -260,7 +261,10 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
   return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
 }
 
-/** If no cloud account is stored on this computer, the registration itself is still unsent. */
+/**
+ * Returns the change of a user that must still be sent to the cloud. If this computer has no cloud account (no AI
+ * token), that is the registration.
+ */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
 }

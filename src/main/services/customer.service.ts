@@ -40,7 +40,8 @@ export class CustomerService {
       .limit(limit)
       .offset((page - 1) * limit)
       .all();
-    // Saves a second search through all customers. That matters, because staff search while they type.
+    // Skips the count if all customers found fit on the first page, because counting takes a second search, and staff
+    // search while they type.
     const isAll = page === 1 && data.length < limit;
     const totalCount = isAll ? data.length : countCustomers(conditions);
     return { data, totalCount, page, totalPages: Math.ceil(totalCount / limit) };
@@ -65,7 +66,10 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /** With `keep`, a customer whose name differs isn't changed, but returned with `isTaken: true`. */
+  /**
+   * Adds a customer, or updates the known one with this phone number. With `keep`, a known customer who has another
+   * name stays unchanged (`isTaken`).
+   */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {

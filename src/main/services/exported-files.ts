@@ -13,7 +13,6 @@ import { loggerService } from './logger.service';
 /** A table in batches of rows, the header row first. Between two batches, the main thread can handle other requests. */
 export type Slices = AsyncGenerator<unknown[][]>;
 
-/** Writes a table as a CSV file, shows the file in its folder, and returns its path. */
 export async function exportTable(name: string, slices: Slices): Promise<string> {
   const file = join(userDataFolder, 'exports', `export_${name}_${minuteOf(new Date())}.csv`);
   await writeExport(file, textOf(slices));

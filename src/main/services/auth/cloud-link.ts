@@ -24,7 +24,8 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
     return 'connected';
   }
   const menu = choice ?? (hasMenu() ? 'local' : 'cloud');
-  // With the account stored, this computer's menu would replace the cloud's. So the owner must choose first.
+  // Lets the owner choose a menu first, because connecting the account now would replace the cloud's menu with this
+  // computer's.
   if (!choice && menu === 'local' && carriesMenu(reply)) return 'two-menus';
   try {
     transaction(() => {

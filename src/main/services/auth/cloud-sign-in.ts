@@ -112,7 +112,10 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  /** Updates the user on this computer from the cloud's reply, or creates the user. */
+  /**
+   * Stores the password that the cloud has just accepted, and connects the cloud account. Creates the user if this
+   * computer doesn't have them.
+   */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
     const isKnown = known && (await bcrypt.compare(password, known.passwordHash));

@@ -50,7 +50,8 @@ export class GuessGuard {
       // In the window on this computer, wrong guesses only delay the next check.
       if (wait > 0) await sleep(wait);
       try {
-        // A right PIN doesn't shorten the wait, or else staff could enter their own between guesses.
+        // Doesn't reset the wait after a right PIN, because staff could otherwise enter their own PIN between guesses
+        // at a colleague's.
         return await check();
       } catch (error) {
         if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);
@@ -58,7 +59,8 @@ export class GuessGuard {
       }
     };
     try {
-      // This computer's window has its own queue, so that staff there don't wait for phones.
+      // Checks that wait for the server skip the queue. This computer and waiters' phones have separate queues, so that
+      // staff here don't wait for the phones' checks.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;

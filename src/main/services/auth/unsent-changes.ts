@@ -8,7 +8,7 @@ const SETTING = 'cloud_unsent_changes';
 /** Returns the unsent changes by user id. The passwords in them are encrypted. */
 const readAll = () => readSetting(SETTING);
 
-/** Until the cloud has received an account's change, the account's password on this computer counts. */
+/** Changes of user accounts that the cloud hasn't received yet. */
 export const unsentChanges = {
   of(userId: number): UnsentChange | undefined {
     const change = readAll()[userId];

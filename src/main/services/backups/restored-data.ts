@@ -23,9 +23,13 @@ export function settleRestoredData(): void {
   });
 }
 
-/** iFood, 99Food and the web menu still show the menu from before the restore (`undone`). */
+/**
+ * Queues for iFood, 99Food and the web menu what the restore has changed on ZarnFood's menu. `undone` is the menu from
+ * before the restore, if known.
+ */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // iFood's and 99Food's menus are newer than the backup's, so their prices are copied to ZarnFood's menu.
+  // Without `undone`, the changes aren't known. Queues a comparison with iFood's and 99Food's menus, which copies their
+  // newer prices to ZarnFood's menu.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
@@ -55,7 +59,10 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/** The customer may have got an answer or placed the order after the backup, so staff must ask first. */
+/**
+ * Hands the backup's unanswered chats and unfinished orders to staff, because customers may have got an answer or
+ * ordered after the backup.
+ */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

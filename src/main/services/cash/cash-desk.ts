@@ -15,7 +15,6 @@ import { cashierService } from '../cashier.service';
 
 type Request<Channel extends keyof CashChannels> = NonNullable<Parameters<CashChannels[Channel]>[0]>;
 
-/** Handles the screens' requests to the cash register. */
 class CashDesk {
   async open({ pin, initialFloat }: Request<'cash:open'>): Promise<CashSession> {
     const { id, name } = await cashierService.verifyPin(pin);

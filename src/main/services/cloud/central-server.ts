@@ -141,7 +141,7 @@ export class CentralServer {
   }
 }
 
-/** A response with a success status counts as received, even if it isn't JSON (`unanswered`). */
+/** True if the server has received our request. Any success status shows that, even if the answer isn't valid JSON. */
 export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 
@@ -154,7 +154,10 @@ interface CentralServerOptions {
 /** The server sends no error codes. One of these words in its text means that the credentials are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-/** If the server gives no reason, staff see `noReason`, or `httpError` together with the HTTP status. */
+/**
+ * Returns the reply, or throws the server's error text. Without such a text, staff see `httpError` after an HTTP error,
+ * and `noReason` after an incomplete reply.
+ */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, noReason: string, httpError?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
   const { status = 0 } = answer.kind === 'unconfirmed' ? {} : answer;

@@ -173,10 +173,16 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/** `tieOf` returns no id: the web menu may come from a computer where the ids mean other dishes. */
+/**
+ * Describes the web menu. `tieOf` returns no dish id, because the menu may come from a computer where other dishes have
+ * these ids.
+ */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
-/** Dishes that are on both menus keep their rows, because recipes, stock and marketplaces refer to them. */
+/**
+ * Replaces ZarnFood's menu with the cloud's. A dish that ZarnFood already has keeps its row, because recipes, stock and
+ * marketplaces refer to the row.
+ */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, usesIdsAsCodes: true });
   const known = new Map(found);

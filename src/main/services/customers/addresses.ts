@@ -3,9 +3,13 @@ import type { CustomerAddress } from '@shared/channels/customers';
 import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { identityText, withEntries } from '@shared/utils/changes';
 
-/** `said` is the address that the customer gave in the chat. */
+/**
+ * Returns the address that the customer gave in the chat (`said`). If there is none, or staff have removed it from the
+ * customer's addresses, returns the customer's default address.
+ */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
-  // Each given address is stored, so staff must have removed one that is missing.
+  // Takes an address that isn't among the customer's stored ones as removed by staff, because each address from the
+  // chat is stored there.
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
   const address = (isGone ? undefined : said) ?? deliveryAddress(known);
   if (!address) return null;

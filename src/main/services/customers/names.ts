@@ -1,5 +1,6 @@
 /**
- * Removes control characters from a customer's name, because some reverse the direction of the text around the name.
+ * Shortens a customer's name to 60 characters. Removes control characters, because some reverse the direction of the
+ * text around the name.
  */
 export const readableName = (name: string): string =>
   /^.{0,60}/su.exec(name.replace(/[\p{Control}\p{Bidi_Control}]/gu, '').trim())![0];

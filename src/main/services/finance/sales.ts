@@ -41,7 +41,10 @@ export const holdsMoney = not(
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/** The total without the part paid online. For an order that was paid fully online, `paidOnline` is 0. */
+/**
+ * The order's total without the part paid online. Orders paid fully online give the whole total, because their
+ * `paidOnline` is 0.
+ */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];

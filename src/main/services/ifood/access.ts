@@ -97,7 +97,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
 /**
- * What the functions in `keeper.ts` need to find out whether this computer or another one fetches the store's orders.
+ * Describes iFood for the functions in `keeper.ts`, which find out whether this computer or another one fetches the
+ * store's orders.
  */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 

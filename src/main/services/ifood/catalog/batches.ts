@@ -66,9 +66,11 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // A price batch takes no dish off sale at iFood, so dishes that are off sale can't wait.
+    // Leaves out dishes that are off sale if only prices were sent, because iFood may sell them until the sync queue
+    // sends their status.
     const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
-    // The sync queue sends each dish again, because the batch may fail.
+    // Lets the sync queue send these dishes last, because iFood has just got them in the batch. They stay queued in
+    // case the batch fails.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),
@@ -86,7 +88,10 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-/** Maps the ids of iFood's items to their codes, without codes that don't clearly identify one dish. */
+/**
+ * Returns the codes of iFood's items by item id. Leaves out codes that several items have, or that ZarnFood uses for
+ * another dish.
+ */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {
@@ -109,7 +114,8 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // If staff have given this dish's code to another dish since, iFood may have changed that dish instead.
+    // Checks the dish itself, and the dish that has its code now. iFood may have changed the second one, because a
+    // batch names dishes by code.
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }

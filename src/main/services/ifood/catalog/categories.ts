@@ -34,7 +34,6 @@ export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCac
   return id;
 }
 
-/** Sends a category's name and status to iFood. */
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
@@ -72,13 +71,17 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/** True if the dish's item must have the status "on sale" at iFood. */
+/** True if the dish's item must be "on sale" at iFood, where it is in the category `ifoodCategoryId`. */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
-  // If the category is off sale, iFood sells nothing from it. Only an item in another category must be switched.
+  // Keeps "on sale" if only the dish's category is off sale, because iFood sells nothing from such a category. In
+  // another category at iFood, the item would be sold.
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
-/** A category that is empty in ZarnFood isn't switched at iFood, where it may contain dishes. */
+/**
+ * Returns true if a category has no dishes, and removes its stored iFood id. iFood's category stays unchanged, because
+ * it may contain dishes.
+ */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
   storeIfoodId(id, null);

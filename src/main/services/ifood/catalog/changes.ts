@@ -18,8 +18,6 @@ import { batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
 import { availability } from './client';
 
-// Changes many dishes at once, such as a whole category, and sends them to iFood as one batch.
-
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {
   const { categoryId, active } = readInput(categoryStatus, input);
   menuService.updateCategoryStatus({ categoryId, active });

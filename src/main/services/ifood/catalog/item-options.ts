@@ -16,12 +16,13 @@ export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePat
 
 /** iFood deletes all options that aren't sent with a dish, so options that exist only at iFood are sent back. */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  // Maps each option's id to the id of our group, or to null if only iFood has the group.
+  // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
   const optionsToKeep =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // A group that staff have renamed in ZarnFood is recognised by an option that exists only at iFood.
+    // Recognises a group that staff have renamed in ZarnFood, because `optionsToKeep` has our group's id for each
+    // option that exists only at iFood.
     const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
@@ -35,7 +36,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Group 0 holds the dish's extras. Customers may choose all of them, including those that exist only at iFood.
+    // Lets customers choose all extras (`ourId` 0), including extras that exist only at iFood. Other groups keep the
+    // maximum that staff have set.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {

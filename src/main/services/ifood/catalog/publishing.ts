@@ -140,8 +140,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // `CHANGED.switched` doesn't say which option staff have switched. So options that were paused at iFood may come
-  // back.
+  // Allows options to be put on sale at iFood, even some that staff have paused there, because `CHANGED.switched`
+  // doesn't say which option was switched.
   const mayComeBack = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -150,11 +150,15 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  // If an option is missing at iFood, the caller must send the whole dish to add the option.
+  // Returns false if an option is missing at iFood, so that the caller sends the whole dish. Options that only went off
+  // sale needn't be added.
   return !mayComeBack || pairs.every(({ option }) => option);
 }
 
-/** Finds the dish's item in iFood's menu by name, so that iFood doesn't list the dish twice. */
+/**
+ * Links the dish to iFood's item with the same name, so that iFood doesn't list the dish twice. Throws if it isn't
+ * clear which item is the right one.
+ */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -170,12 +174,13 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const itemId = product && IFOOD.tieOf(product);
   // iFood has no item for this dish. Nothing needs to be sent until the dish is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // `itemId` was stored before the dish was first sent, and that request may have failed.
+  // Checks whether iFood really has the item, because `itemId` is stored before the dish is first sent, and that
+  // request may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // iFood would sell the dish for nothing. Sending the whole dish instead fails and tells staff to enter a price.
+  // Makes the caller send the whole dish, which fails and asks staff for a price. iFood would accept a price of 0.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.
