@@ -123,7 +123,7 @@ export class CloudSignIn {
     try {
       return transaction(() => {
         const user = known && findUserById(known.id);
-        if (user ? !user.active : !isOurAccount(reply, email)) throw wrongCredentials(UNKNOWN_USER);
+        if (user ? !user.active : !mayCreateUser(reply, email)) throw wrongCredentials(UNKNOWN_USER);
         if (user && user.passwordHash !== known.passwordHash) return linkAccount(reply, choice);
         if (user) {
           db.update(users).set({ passwordHash }).where(eq(users.id, user.id)).run();
@@ -156,8 +156,7 @@ function postpone(error: string | undefined): CloudLink {
   return 'offline';
 }
 
-/** True if a user may be created for an e-mail that no user on this computer has. */
-function isOurAccount({ userId }: SignInReply, email: string): boolean {
+function mayCreateUser({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
   // The cloud may still accept a user's former e-mail. Signing in with it would create a second user.
   return (

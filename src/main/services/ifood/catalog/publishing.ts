@@ -142,17 +142,17 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const pairs = pairOptions(offer, item);
   // Allows options to be put on sale at iFood, even some that staff have paused there, because `CHANGED.switched`
   // doesn't say which option was switched.
-  const mayComeBack = (changed & CHANGED.switched) !== 0;
+  const mayPutOnSale = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
-    if (!option || availability(option.status !== 'UNAVAILABLE') === status || (choice.available && !mayComeBack))
+    if (!option || availability(option.status !== 'UNAVAILABLE') === status || (choice.available && !mayPutOnSale))
       continue;
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
   // Returns false if an option is missing at iFood, so that the caller sends the whole dish. Options that only went off
   // sale needn't be added.
-  return !mayComeBack || pairs.every(({ option }) => option);
+  return !mayPutOnSale || pairs.every(({ option }) => option);
 }
 
 /**
