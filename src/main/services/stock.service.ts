@@ -11,7 +11,10 @@ import { getProductRecipe, saveProductRecipe } from './stock/recipes';
 import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
-/** Changes of the stock join the caller's transaction. Analyses run in another thread, so that sales don't wait. */
+/**
+ * Methods that change the stock join the caller's transaction. Methods that return a promise run their slow queries in
+ * another thread, so that sales don't wait.
+ */
 export class StockService {
   readonly adjustStock = adjustStock;
   readonly manualAdjust = manualAdjust;

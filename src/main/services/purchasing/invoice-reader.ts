@@ -30,7 +30,8 @@ const parser = new XMLParser({
   parseTagValue: false,
   isArray: (name) => name === 'det',
   htmlEntities: true,
-  // Long invoices have thousands of entities such as "&amp;". `parse` refuses files that declare entities themselves.
+  // Removes the parser's limits, because long invoices have thousands of entities such as "&amp;". This is safe:
+  // `parse` refuses files that declare their own entities, which could fill the memory.
   processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
 });
 

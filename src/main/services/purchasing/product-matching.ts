@@ -11,7 +11,10 @@ const NO_BARCODE = /^(SEM GTIN|0*)$/;
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
   itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
-/** Suggests products for an invoice's lines. A supplier without `id` isn't stored yet. */
+/**
+ * Suggests products for an invoice's lines. `supplier` is undefined if the invoice lacks the supplier's tax number. A
+ * supplier without `id` isn't stored yet.
+ */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
     const others = items.filter(({ itemCode, itemName }) => itemCode !== item.itemCode || itemName !== item.itemName);
@@ -53,7 +56,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // The supplier may have renamed the item. The code alone is enough if it can't mean anything else.
+  // Recognises a renamed item by its code. This needs a single product with this code, and no other item on this
+  // invoice with the code or the old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -61,7 +65,10 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/** An SQL condition: the product has the item's barcode, or staff chose it for this barcode on an earlier invoice. */
+/**
+ * Returns an SQL condition for products that have the item's barcode, or had it on an earlier invoice. Undefined allows
+ * any product: the barcode is missing, unknown or shared by several products.
+ */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;

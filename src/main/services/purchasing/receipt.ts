@@ -67,6 +67,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The new price applies to these goods and to those of this line that are still to come.
+  // Returns the price difference for all goods in `pending`, because the new price applies to those received now and to
+  // those still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

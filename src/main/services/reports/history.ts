@@ -9,7 +9,10 @@ import { isWithin, periodOf } from '../finance/period';
 import { createdAt } from '../orders/created-at';
 import { customerName } from '../orders/customer-name';
 
-/** Lists all orders, and partial payments of tables' bills, because these are stored as rows of `orders`. */
+/**
+ * Lists the period's orders, newest first. Partial payments of tables' bills are included, because they are stored as
+ * rows of `orders`.
+ */
 export async function orderHistory(request: OrderHistoryRequest): Promise<OrderHistoryEntry[]> {
   const { startDate, endDate, limit, after } = readInput(historyPage, request);
   const { id, externalId, customerId, source, status, total, paymentStatus, paymentMethod, cancelReason, updatedAt } =

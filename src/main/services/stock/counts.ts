@@ -113,7 +113,8 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // An older count is outdated, so its difference becomes 0. A newer count is compared with the corrected stock.
+    // Returns the quantity to compare the count with. For an outdated older count, this is its own quantity, so that no
+    // difference is left to correct.
     return id < count.id ? countedQuantity : systemQuantity + found.divergence;
   });
 }

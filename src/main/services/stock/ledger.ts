@@ -103,7 +103,10 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   });
 }
 
-/** Called after staff have saved a product in its dialog. `before` is the product before the change. */
+/**
+ * Updates recipe costs, stock and alerts after staff have edited a product. `before` is the product before the edit.
+ * `newQty` is undefined if the edit didn't include the stock.
+ */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
   const product = findProduct(id);

@@ -65,7 +65,8 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // A failed retry isn't shown again. A success is only shown if staff have seen the progress or a failure.
+      // Shows an unexpected failure only if a new change was sent, because staff already know of failed retries. Shows
+      // any other outcome only if staff have seen the progress or a failure.
       const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });

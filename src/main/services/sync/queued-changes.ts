@@ -19,7 +19,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // Until the platform's menu has been compared with ours ('listing'), new dishes could appear there twice.
+  // Holds changes back until the platform's menu has been compared with ours (`listing`), otherwise dishes could appear
+  // there twice. Only urgent changes, such as sold-out dishes, are sent while staff choose between the two menus.
   return due.filter(
     (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
   );
@@ -53,7 +54,7 @@ export function settle(changes: QueuedChange[]): void {
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
-    // The change may have other parts to send. `settle` won't delete it, because its version is a new one.
+    // Raises the version, because `settle` would delete an unchanged entry, and with it the parts still to be sent.
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isUnchanged(change))
     .run();
@@ -63,7 +64,10 @@ export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
 }
 
-/** Sends a change again after 99Food has processed an uploaded menu, which may undo the change. */
+/**
+ * Schedules a change to be sent again in `seconds`. By then, 99Food has replaced its menu with an uploaded one, which
+ * may lack the change.
+ */
 export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
   void db
     .update(menuSyncQueue)
@@ -74,7 +78,8 @@ export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo 
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    // The last uploaded menu doesn't undo a change that it contains (status `uploaded`).
+    // Skips a change that the last uploaded menu contains (status `uploaded`), because it isn't lost when 99Food
+    // replaces its menu with the uploaded one.
     .where(and(isUnchanged(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
@@ -135,7 +140,10 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .where(isUnchanged(change))
     .run();
 
-/** These changes aren't urgent, because the platform already knows which of the dishes are sold out. */
+/**
+ * Sends the changes of these dishes after all others. Don't use this for a sold-out dish that customers can still order
+ * at the platform.
+ */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));

@@ -35,7 +35,10 @@ interface Target {
  */
 type Urgency = 'now' | 'soon' | 'later';
 
-/** Call this within the change's transaction, but before a deletion: it reads the product's ids at marketplaces. */
+/**
+ * Queues a menu change for all platforms. Call this in the change's transaction. A product to be deleted must still
+ * exist, because its ids at marketplaces are read.
+ */
 export function enqueueSync(
   entityType: SyncEntityType,
   entityIds: number | readonly number[],
@@ -55,7 +58,10 @@ export function enqueueSync(
   }
 }
 
-/** `before` are the dishes before the edit. `also` adds changes outside their own columns, such as the options. */
+/**
+ * Queues the differences between dishes `before` an edit and now. `also` adds other changed parts, such as the options,
+ * as a sum of `CHANGED`'s bits.
+ */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -71,7 +77,10 @@ export function enqueueChanged(
   }
 }
 
-/** The changed parts of each dish. They depend on the platform, because each platform has its own prices. */
+/**
+ * Returns, by dish id, which parts differ from `before`, as a sum of `CHANGED`'s bits. Prices are compared for this
+ * platform only.
+ */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
   const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
@@ -115,7 +124,10 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
   }
 }
 
-/** Called after a menu was imported into ZarnFood. `from` is the platform where the menu came from. */
+/**
+ * Queues the menu after an import for all platforms except `from`, where the menu came from. `matchOptions` is a sum of
+ * `MENU_MATCH`'s bits.
+ */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
@@ -193,7 +205,10 @@ function getActivePlatforms(): SyncPlatform[] {
   ];
 }
 
-/** Only 99Food takes single options. The other platforms get the whole product, and iFood takes no whole menus. */
+/**
+ * Returns what a platform gets for a changed target. Instead of an option, iFood and the web menu get its dishes.
+ * Instead of the whole menu, iFood gets each dish.
+ */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
   if (platform === 'ninefood') return [target];
@@ -244,9 +259,12 @@ function pushToQueue(
   }
 }
 
-/** Each further edit restarts the wait, so that quick edits are sent together. */
+/**
+ * How long a change waits for further edits, to be sent together with them. `later` waits as long as `soon`, but its
+ * changes are sent after all others because of `canWait`.
+ */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/** At least 3 seconds: the queue stores whole seconds, so a wait may be up to a second shorter. */
+/** The web menu's upload waits 3 to 4 seconds for further edits, because the queue stores times in whole seconds. */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */

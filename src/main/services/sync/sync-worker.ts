@@ -18,7 +18,7 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/** Shorter than `POLLING_INTERVAL_MS`, so that customers see changes of the web menu soon. */
+/** How often changes are sent to the web menu. Changes for marketplaces are sent every `POLLING_INTERVAL_MS`. */
 const UPLOAD_INTERVAL_MS = 500;
 /** The longest wait for further edits. Until the upload, customers can order dishes that are already sold out. */
 const LONGEST_EDITING_MS = 10_000;

@@ -18,7 +18,10 @@ import { concludeTable, hasOpenBill, requireOpenBill } from './open-bill';
 import { type PaidLine, recordPayment } from './payment-order';
 import { settle, updateTotals } from './settlement';
 
-/** Stores each payment as separate orders, because every guest may use another payment method. */
+/**
+ * Takes a guest's payment for some items of a table's bill. The payment is stored apart from the bill, because each
+ * guest may use another payment method.
+ */
 export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   const payment = readInput(itemsPayment, request);
   const { tableNumber, requestId, userName } = payment;

@@ -25,7 +25,10 @@ interface Payment {
   paymentId?: number;
 }
 
-/** Stores a payment as new orders: one for each waiter and customer, so that everybody's totals are right. */
+/**
+ * Stores a payment as new orders, one for each pair of waiter and customer, so that each waiter's sales and each
+ * customer's spending are right.
+ */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
   const shares = groupBy(paid, (each) => {
@@ -38,7 +41,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // The last order gets what is left of the fee and the discount, so that rounding loses no cent.
+    // Calculates the order's part of the fee and discount that are left. For the last order, `subtotal` equals
+    // `goodsLeft`, so it gets all of them, and rounding loses no cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);

@@ -40,7 +40,10 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-/** Each order keeps its own discount, up to its unpaid amount. The rest goes to the bill's other orders. */
+/**
+ * Splits the bill's discount, without the part that payments have `used`, among its orders. Each order gets at most its
+ * unpaid amount.
+ */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {
@@ -54,6 +57,7 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
 
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
-  // `updateStatus` would put the items back into stock, but returned food has been used up.
+  // Nothing was paid, so the guests have returned all items. Cancelling the order with `updateStatus` would put this
+  // food back into stock, although it has been used up.
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
 }

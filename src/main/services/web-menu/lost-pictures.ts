@@ -15,7 +15,10 @@ import { notificationsService } from '../notification.service';
 const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
-/** Backups lack pictures. Call this before uploading the menu, which would delete the missing ones online. */
+/**
+ * Downloads the pictures that are missing after a backup was restored. Call this before uploading the menu, which would
+ * delete these pictures online.
+ */
 export async function downloadLostPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
   try {
@@ -38,7 +41,8 @@ export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // Looks for the lost picture itself, then for the picture that the same dish has on the web menu.
+    // Looks for the picture by its file reference, then by its dish, because the dish may have got another picture
+    // after the backup.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }
@@ -55,7 +59,10 @@ function findLost() {
   });
 }
 
-/** Each picture is in the map twice: by its file reference, and by its dish's id and name. */
+/**
+ * Returns the web menu's pictures in base64. Each picture is in the map twice: by its file reference, and by its dish's
+ * id and name (or `LOGO`).
+ */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [

@@ -26,7 +26,7 @@ const FRESH_FOR_MS = 60 * 60_000;
 /** Only stored orders are acknowledged. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The orders that couldn't be stored yet: their ids, and when they were made at the earliest.
+  // Maps the id of each order that couldn't be stored yet to the earliest time at which it may have been placed.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
   // The web menu doesn't say when an order was made. A new one was made after the server's last response.

@@ -89,7 +89,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     transaction(() => handOver(chat, 'endless'));
     return false;
   }
-  // The AI model also sees the latest messages that staff should have read, so their voice notes are transcribed, too.
+  // Transcribes the customer's voice notes from the time when the AI attendant was off, because the AI model gets these
+  // messages as well.
   await Promise.all(unreadForStaff(conversationId).slice(-HISTORY_LENGTH).map(readOut));
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
@@ -110,7 +111,8 @@ export function resume(): void {
     .where(sql`${messages.awaitsAnswer}`)
     .groupBy(messages.conversationId)
     .all();
-  // Messages that staff answer on the restaurant's phone stay unanswered in this database. There may be thousands.
+  // Skips chats without recent messages, because there may be thousands that staff have answered on the restaurant's
+  // phone. This database doesn't contain such answers.
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 
@@ -125,7 +127,8 @@ export async function checkInactivity(): Promise<void> {
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
-    // Sending earlier farewells took time. Staff or the AI attendant may be answering this chat by now.
+    // Checks the chat again, because `endIdle` takes time to send a farewell to each chat before this one. Staff or the
+    // AI attendant may be answering this chat by now.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }

@@ -14,9 +14,12 @@ export interface Adapter {
   provider: SyncProviderName;
   /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
-  /** Called before a batch of changes, so that the platform's menu can be cached for the whole batch. */
+  /** Returns a function that sends a change. Each batch gets its own function, which can cache the platform's menu. */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /** True for a change that is sent before staff have chosen which menu to keep, such as a sold-out dish. */
+  /**
+   * True for a change, such as a sold-out dish, that is sent even before staff have chosen whether to keep ZarnFood's
+   * menu or the platform's menu.
+   */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
