@@ -10,8 +10,8 @@ type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof ord
 export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
   sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
 
-/** One column for each source, such as iFood, with its number of orders. Only orders that match `counts` count. */
-export const countBySource = (counts: SQL = isOrder) =>
+/** Returns an SQL column for each order source, such as iFood, that counts its orders if they meet `condition`. */
+export const countBySource = (condition: SQL = isOrder) =>
   Object.fromEntries(
-    ORDER_SOURCES.map((source) => [source, countOf(and(counts, eq(orders.source, source))!)]),
+    ORDER_SOURCES.map((source) => [source, countOf(and(condition, eq(orders.source, source))!)]),
   ) as Record<OrderSource, SQL<number>>;

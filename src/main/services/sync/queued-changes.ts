@@ -68,7 +68,7 @@ export function noteUploaded(changes: QueuedChange[]): void {
  * Schedules a change to be sent again in `seconds`. By then, 99Food has replaced its menu with an uploaded one, which
  * may lack the change.
  */
-export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo = false } = {}): void =>
+export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded = false } = {}): void =>
   void db
     .update(menuSyncQueue)
     .set({
@@ -80,7 +80,7 @@ export const repeatIn = (seconds: number, change: QueuedChange, { isUploadedToo 
     })
     // Skips a change that the last uploaded menu contains (status `uploaded`), because it isn't lost when 99Food
     // replaces its menu with the uploaded one.
-    .where(and(isUnchanged(change), isUploadedToo ? undefined : ne(menuSyncQueue.status, 'uploaded')))
+    .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
 /** Removes a dish's price from its queued change. Sending the price again would end a special offer at the platform. */

@@ -33,7 +33,7 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   // If several menus are being processed, an older one may even undo changes that the last one contains.
-  if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { isUploadedToo: menus > 1 });
+  if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded: menus > 1 });
 }
 
 /** All queued changes become due, because 99Food has processed the uploaded menu. */
