@@ -21,8 +21,8 @@ export class NetworkService {
   }
 
   /**
-   * Only for the channel `system:getNetworkInfo`. Phones may not reach this address, so use `getLocalIp` for everything
-   * else.
+   * Returns the first address that the system lists, only for information. Links for phones need `getLocalIp`, which
+   * prefers addresses that phones can reach.
    */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';

@@ -5,13 +5,16 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /**
- * `unclear` means refused, perhaps because an earlier request has already set the status. `later` means to try again.
+ * How an outlet answers when it gets an order's new status.
+ * - `refused`: the outlet refuses the status, and the order doesn't have it there.
+ * - `unclear`: the outlet refuses the status, but perhaps only because an earlier request has already set it.
+ * - `later`: the status must be sent again.
  */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 /**
- * What other services need from an outlet. Outlets register themselves, because importing them would create an import
- * cycle.
+ * What other services need from a place where customers order, such as iFood. The service for each place registers
+ * itself, because importing it would create an import cycle.
  */
 export interface Outlet {
   /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */

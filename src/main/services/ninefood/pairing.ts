@@ -124,7 +124,10 @@ function forgetItemIds(): void {
   writeSetting('deleted_items', others);
 }
 
-/** If this store is paired again, the stored prices show whether ZarnFood or 99Food has changed a price since. */
+/**
+ * Stores ZarnFood's current prices. When this store is connected again, they show whether a price was changed in
+ * ZarnFood or at 99Food.
+ */
 function noteStorePrices(): void {
   // A queued comparison of the menus still needs the prices that were stored earlier.
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);

@@ -70,7 +70,7 @@ const printing: OutboxHandler = {
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // Returns false if staff have printed the paper themselves in the meantime, which has deleted the entry.
+        // False prevents the printing. It means that staff have printed the paper themselves, which deletes the entry.
         markStarted(entry, Date.now()),
       );
     } catch (error) {

@@ -23,9 +23,13 @@ export const isOver = (order: Order): boolean => isFinalStatus(order.status) || 
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
-/** True if it is too late for an order's papers and messages. `askedForAt` is when a paper was queued. */
+/**
+ * True if it is too late to print an order's receipt or kitchen ticket, or to send its messages. `askedForAt` is when
+ * the printing was queued, and is left out for messages.
+ */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // If this computer's clock is a day ahead, a new order looks a day old, but `askedForAt` doesn't.
+  // All three times must be long ago. If this computer's clock is a day ahead, the delivery time that a marketplace has
+  // set looks a day old, but the time of the order doesn't.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

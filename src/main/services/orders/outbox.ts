@@ -30,7 +30,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** A closing program ends after 5 seconds. Entries that start later than this might be cut off. */
+/** How long a closing program still starts entries. It ends after 5 seconds, which might cut off later entries. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -43,7 +43,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 }
 
 /**
- * Call this in the transaction that changes the order. `mayHaveBeenSent`: the marketplace may already know this status.
+ * Queues tickets or messages. Call it in the transaction that changes the order. With `mayHaveBeenSent`, a status that
+ * the marketplace refuses isn't retried, because the marketplace probably knows it already.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,

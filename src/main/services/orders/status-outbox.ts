@@ -27,7 +27,7 @@ export function queueStatusMessages(
   addToOutbox({ id: order.id, status }, kinds);
 }
 
-/** A marketplace that reports the status `reached` itself already knows this status and all earlier ones. */
+/** Removes the status `reached` and all earlier ones from the outbox, because the marketplace already knows them. */
 export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
   removeFromOutbox(
     orderId,

@@ -7,7 +7,10 @@ import { and, eq, inArray, or, sql } from 'drizzle-orm';
 
 import { createdAt } from './created-at';
 
-/** Paying a table's bill sets its orders to `delivered`, even if the kitchen must still prepare a last coffee. */
+/**
+ * Selects paid orders that the kitchen must still prepare. Their status is `delivered`, because paying a table's bill
+ * sets all its orders to this status.
+ */
 const isPaidAhead = and(
   eq(orders.isPaidAhead, true),
   eq(orders.status, 'delivered'),
@@ -24,7 +27,10 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/** Notes that an order paid ahead is now prepared. Returns false for all other orders. */
+/**
+ * Notes that an order paid ahead is now prepared, and replaces its delivery time, which was the time of payment.
+ * Returns false for all other orders.
+ */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

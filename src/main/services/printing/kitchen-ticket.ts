@@ -19,7 +19,7 @@ export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   separator('-', columns),
 ];
 
-/** The ticket of a scheduled order may print a day before the food should be cooked. */
+/** Returns a line with a scheduled order's time, because its ticket may print a day before the food is needed. */
 const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
   orderTiming === 'SCHEDULED' && deliveryDateTime
     ? [{ text: `AGENDADO: ${printedShortTime(deliveryDateTime)}`, tall: true }]

@@ -49,7 +49,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // The earlier order stays, because some of its goods are in the stock. Staff can only choose missing products.
+    // Keep the earlier order, because some of its goods are in the stock. Staff can only choose products for the lines
+    // that have none.
     if (earlier && linesWithoutProduct) {
       const linked = linesWithoutProduct.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
@@ -86,11 +87,13 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /** Only set if some of the order's goods are already in the stock. */
+  /**
+   * The order's lines that have no product yet. Only set if other goods of the order are in the stock, because a new
+   * import replaces the order otherwise.
+   */
   linesWithoutProduct?: PurchaseOrderItem[];
 }
 
-/** Finds an earlier import of the same invoice. */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
   issuer = 0,
@@ -107,7 +110,8 @@ function findEarlier(
   const lines = getOrder(earlier.id).items;
   if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
   const linesWithoutProduct = lines.filter(({ productId }) => !productId);
-  // The goods are already in the stock. A second import would add them again.
+  // Goods are already in the stock, so a second import may only choose products for lines without one. A cancelled
+  // order gets no more goods, so there is nothing to choose.
   if (linesWithoutProduct.length === 0 || earlier.status === 'cancelled') {
     throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
   }
@@ -131,7 +135,10 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
   supplierService.linkProduct({ supplierId, productId, data }, order);
 }
 
-/** Returns the product that staff chose for a line. Lines with equal code and name share one new product. */
+/**
+ * Returns the id of the product that staff chose for a line, or creates a new product. Lines with equal code and name
+ * share one new product.
+ */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;

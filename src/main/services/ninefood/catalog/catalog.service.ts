@@ -27,7 +27,8 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // The menu queue calls the next six functions. They need no `inTurn`, because the queue waits for other changes.
+  // The next six functions need no `inTurn`, because their caller, the menu queue, already sends only one change at a
+  // time.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

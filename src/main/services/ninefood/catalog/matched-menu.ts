@@ -51,7 +51,8 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // These deleted dishes had other ids at 99Food than in ZarnFood, so `isDeletedHere` doesn't recognise them.
+    // This setting has the marketplaces' own ids of deleted dishes. `isDeletedHere` only recognises deleted dishes that
+    // have our ids at 99Food.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
@@ -88,7 +89,8 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // In a menu from ZarnFood (`hasOurNumbers`), staff must have added each group whose id and name aren't ours.
+    // Return no groups if 99Food's menu wasn't uploaded from ZarnFood: none of its groups has our id then, so the added
+    // ones can't be told apart.
     const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
@@ -98,7 +100,8 @@ export class MatchedMenu {
   /** Returns the options that staff have added to our option group on 99Food's own page. */
   optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
-    // Sending the group without the options that staff have added would delete them.
+    // Throw if the group may be in a part of 99Food's menu that couldn't be read (`problem`). Otherwise, sending our
+    // group would delete the options that staff have added.
     if (!group && this.problem) throw this.problem;
     const isAdded = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
       !hasOurIdFormat(id) && !ourOptions.some(({ name }) => name === this.items.get(id)?.item_name);

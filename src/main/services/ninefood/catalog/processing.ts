@@ -32,7 +32,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
 /** Queues a change once more if 99Food is processing an older menu, which will undo the change. */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If several menus are being processed, an older one may even undo changes that the last one contains.
+  // If 99Food is processing several menus, repeat even a change that the last menu contains, because an older menu may
+  // undo it.
   if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded: menus > 1 });
 }
 

@@ -18,7 +18,10 @@ import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
-/** Throws if staff must first choose one of the menus. With `isReplacing`, they have already chosen ours. */
+/**
+ * Looks for our dishes on 99Food's menu if this search is queued. Throws if staff must first choose whether to keep
+ * 99Food's menu or ZarnFood's. With `isReplacing`, they have chosen ZarnFood's.
+ */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
@@ -71,7 +74,6 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
  */
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
-  /** True if staff may want to keep a dish or option that an upload would delete at 99Food. */
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     // If 99Food's menu wasn't uploaded from ZarnFood, staff must decide about everything that only 99Food has.
     if (!areNumbersOurs) return true;
@@ -81,7 +83,8 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // Staff didn't delete dishes with a higher id than ZarnFood's last: they were lost by restoring an old backup.
+    // True for an id higher than all that this database has ever used. The dish was added after the backup that staff
+    // have restored, so it was lost, not deleted.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

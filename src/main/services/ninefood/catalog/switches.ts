@@ -73,8 +73,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // If 99Food is still processing an uploaded menu, that menu will overwrite the new status. So the status stays
-    // queued.
+    // Return before `settlePart` removes the status from the queue, because the menu that 99Food is processing will
+    // overwrite it. After 'incomplete', the caller sends the whole dish, so this needs `canSendWhole`.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -139,7 +139,10 @@ const readOption = (id: number) =>
     .where(eq(extraGroupItems.id, id))
     .get();
 
-/** Throws if 99Food still sells the dish or category: without its id there, ZarnFood can't take it off sale. */
+/**
+ * Throws if 99Food still sells a dish or category that ZarnFood can't take off sale, because its id at 99Food is
+ * unknown.
+ */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,
   name: string,
@@ -153,10 +156,14 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/** `tried` collects the changes for which the new status alone isn't enough, so that the next call skips them. */
+/**
+ * Tells 99Food what staff have put on sale or off sale. `tried` collects the queue entries that need more than a new
+ * status, so that the next call skips them.
+ */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // Switching a dish again changes its queue entry, so the new switch isn't skipped.
+    // Remember the whole queue entry, not only its id. If staff switch the dish again, the entry changes, so the new
+    // switch isn't skipped.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

@@ -42,7 +42,10 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
   });
 }
 
-/** Skips options that 99Food already has unchanged, because a dish may have dozens. */
+/**
+ * Sends a dish's options and option groups. Options that are already equal at 99Food are skipped, because a dish may
+ * have dozens.
+ */
 async function sendChoices({ groups }: Offer, matchedMenu: MatchedMenu): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
     const item = buildOption(option, matchedMenu);

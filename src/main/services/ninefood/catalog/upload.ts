@@ -40,7 +40,8 @@ export function markSyncPending(): void {
 
 export async function uploadMenu({
   report = () => {},
-  // Until 99Food has processed an upload that deletes dishes, it still lists them. This upload must not add them again.
+  // Delete the dishes that only 99Food has if 99Food is still processing an earlier upload that deletes them.
+  // Otherwise, this upload would restore them.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -80,7 +81,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // 99Food shows single changes sooner, so they stay queued. After a first upload, it doesn't know our ids yet.
+    // Leave changed dishes queued: sent singly, they appear at 99Food sooner than with the whole menu. After a first
+    // upload, that would fail, because 99Food doesn't know our ids yet.
     settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
     noteUploaded(uploadedChanges);
   });
@@ -89,7 +91,10 @@ export async function uploadMenu({
 
 const SWITCHES_EVERY_MS = 1000;
 
-/** Uploads the photos of all dishes, and resolves to their URLs by dish id. */
+/**
+ * Uploads the photos of all dishes, and resolves to their URLs by dish id. Meanwhile, sold-out dishes are taken off
+ * sale. With `isReplacing`, our photos replace those that staff have set on 99Food's own page.
+ */
 async function publishPhotos(
   report: Report,
   menuCache: NinefoodMenuCache,
@@ -106,7 +111,7 @@ async function publishPhotos(
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
-    // Dishes that are sold out during the upload are taken off sale at once.
+    // At most once a second, take newly sold-out dishes off sale, because uploading all photos may take minutes.
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
     await sendSwitches(menuCache, triedSwitches);
     switchedAt = steadyNow();
