@@ -19,8 +19,8 @@ export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 export interface Outlet {
   /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
-  /** A retry must use the same `name`, so that the customer gets the text only once. */
-  sendText?: (phone: string, text: string, name: string) => Promise<void>;
+  /** Sends a customer a text. A retry must pass the same `textId`, so that the customer gets the text only once. */
+  sendText?: (phone: string, text: string, textId: string) => Promise<void>;
   /**
    * Called after a sign-in to the restaurant's cloud account. iFood and 99Food then check whether a store is already
    * connected to the account.

@@ -59,9 +59,9 @@ export async function sendSwitch(
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) {
-        // 99Food also refuses to switch a new dish that it doesn't have yet. Customers can't order that one.
-        const isListed = !isOnSale && (await menuCache.read()).findById(entityType, id) !== undefined;
-        return isListed ? 'stillSold' : 'incomplete';
+        // Look for the dish on 99Food's menu. If 99Food doesn't have the dish yet, customers can't order it.
+        const isStillSold = !isOnSale && (await menuCache.read()).findById(entityType, id) !== undefined;
+        return isStillSold ? 'stillSold' : 'incomplete';
       }
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
