@@ -24,7 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Note that 99Food can't be reached, because the outbox then retries the status as soon as 99Food answers again.
+  // While the store isn't connected, record an outage. The outbox then retries the status when 99Food answers again.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

@@ -28,8 +28,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * the printing was queued, and is left out for messages.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // All three times must be long ago. If this computer's clock is a day ahead, the delivery time that a marketplace has
-  // set looks a day old, but the time of the order doesn't.
+  // If this computer's clock is a day ahead, a delivery time set by iFood looks a day old. So this also checks when
+  // this computer stored the order.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -30,7 +30,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** How long a closing program still starts entries. It ends after 5 seconds, which might cut off later entries. */
+/** A closing program starts no more entries after 3 seconds, because the program ends after 5 seconds at the latest. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -43,8 +43,8 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
 }
 
 /**
- * Queues tickets or messages. Call it in the transaction that changes the order. With `mayHaveBeenSent`, a status that
- * the marketplace refuses isn't retried, because the marketplace probably knows it already.
+ * Queues work for an order, such as printing its ticket or sending its status to a marketplace. Call this in the
+ * transaction that changes the order. `mayHaveBeenSent` is true if the marketplace may already know the status.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,

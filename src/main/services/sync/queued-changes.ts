@@ -78,8 +78,7 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    // Skips a change that the last uploaded menu contains (status `uploaded`), because it isn't lost when 99Food
-    // replaces its menu with the uploaded one.
+    // By default, a change that the uploaded menu contains isn't sent again.
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 

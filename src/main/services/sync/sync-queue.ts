@@ -59,8 +59,8 @@ export function enqueueSync(
 }
 
 /**
- * Queues the differences between dishes `before` an edit and now. `also` adds other changed parts, such as the options,
- * as a sum of `CHANGED`'s bits.
+ * Queues what an edit has changed in dishes, to send it to iFood, 99Food and the web menu. `before` holds the dishes as
+ * they were before the edit. `also` adds other changed parts, such as the options, as a sum of `CHANGED`'s bits.
  */
 export function enqueueChanged(
   before: Product[],
@@ -264,7 +264,7 @@ function pushToQueue(
  * changes are sent after all others because of `canWait`.
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/** The web menu's upload waits 3 to 4 seconds for further edits, because the queue stores times in whole seconds. */
+/** How long an upload of the web menu waits for further edits, to include them. */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */

@@ -59,7 +59,6 @@ export async function sendSwitch(
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) {
-        // Look for the dish on 99Food's menu. If 99Food doesn't have the dish yet, customers can't order it.
         const isStillSold = !isOnSale && (await menuCache.read()).findById(entityType, id) !== undefined;
         return isStillSold ? 'stillSold' : 'incomplete';
       }
@@ -73,8 +72,7 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // Return before `settlePart` removes the status from the queue, because the menu that 99Food is processing will
-    // overwrite it. After 'incomplete', the caller sends the whole dish, so this needs `canSendWhole`.
+    // Keep the new status in the queue while 99Food is processing a menu, because that menu may undo the status.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -156,10 +154,7 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/**
- * Tells 99Food what staff have put on sale or off sale. `tried` collects the queue entries that need more than a new
- * status, so that the next call skips them.
- */
+/** Tells 99Food what staff have put on sale or off sale. Skips the queue entries in `tried`. */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     // Remember the whole queue entry, not only its id. If staff switch the dish again, the entry changes, so the new
