@@ -22,11 +22,8 @@ type Match = z.output<typeof invoiceMatches>[number];
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
-  const { earlier, linesWithoutProduct } = findEarlier(invoice, supplierId);
-  const items = matchItems(
-    linesWithoutProduct ?? invoice.items,
-    invoice.supplier.cnpj ? { id: supplierId } : undefined,
-  );
+  const { earlier, linesToComplete } = findEarlier(invoice, supplierId);
+  const items = matchItems(linesToComplete ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
@@ -36,8 +33,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   const choices = readInput(invoiceMatches, matches);
   return transaction(() => {
     const known = supplierService.findByTaxNumber(supplier.cnpj);
-    const { earlier, linesWithoutProduct } = findEarlier(invoice, known?.id);
-    if (choices.some(({ itemIndex }) => itemIndex >= (linesWithoutProduct ?? items).length)) {
+    const { earlier, linesToComplete } = findEarlier(invoice, known?.id);
+    if (choices.some(({ itemIndex }) => itemIndex >= (linesToComplete ?? items).length)) {
       throw new Refusal('Esta nota mudou em outra tela. Abra o arquivo de novo.');
     }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
@@ -49,10 +46,9 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // Keep the earlier order, because some of its goods are in the stock. Staff can only choose products for the lines
-    // that have none.
-    if (earlier && linesWithoutProduct) {
-      const linked = linesWithoutProduct.filter((line, index) => {
+    // Complete the earlier order instead of replacing it, because some of its goods are already in the stock.
+    if (earlier && linesToComplete) {
+      const linked = linesToComplete.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
         if (productId) linkLine(line, productId);
         return productId;
@@ -87,11 +83,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /**
-   * The order's lines that have no product yet. Only set if other goods of the order are in the stock, because a new
-   * import replaces the order otherwise.
-   */
-  linesWithoutProduct?: PurchaseOrderItem[];
+  /** The order's lines that have no product yet. Undefined if none of the order's goods are in the stock. */
+  linesToComplete?: PurchaseOrderItem[];
 }
 
 function findEarlier(
@@ -108,14 +101,12 @@ function findEarlier(
   const earlier = db.select().from(purchaseOrders).where(isSame).orderBy(desc(purchaseOrders.id)).get();
   if (!earlier) return {};
   const lines = getOrder(earlier.id).items;
-  if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
-  const linesWithoutProduct = lines.filter(({ productId }) => !productId);
-  // Goods are already in the stock, so a second import may only choose products for lines without one. A cancelled
-  // order gets no more goods, so there is nothing to choose.
-  if (linesWithoutProduct.length === 0 || earlier.status === 'cancelled') {
-    throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
-  }
-  return { earlier, linesWithoutProduct };
+  const isInStock = lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0);
+  if (!isInStock) return { earlier };
+  const linesToComplete = lines.filter(({ productId }) => !productId);
+  const isFinished = linesToComplete.length === 0 || earlier.status === 'cancelled';
+  if (isFinished) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+  return { earlier, linesToComplete };
 }
 
 /** The goods of a line without a product were never added to the stock, so they must be received again. */

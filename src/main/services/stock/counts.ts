@@ -113,9 +113,9 @@ function updateOtherCounts(count: StockCount): void {
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
-    // Returns the quantity to compare the count with. For an outdated older count, this is its own quantity, so that no
-    // difference is left to correct.
-    return id < count.id ? countedQuantity : systemQuantity + found.divergence;
+    const correctedStock = systemQuantity + found.divergence;
+    // An older count is outdated. Comparing it with its own quantity leaves no difference to correct.
+    return id < count.id ? countedQuantity : correctedStock;
   });
 }
 

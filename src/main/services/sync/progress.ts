@@ -65,11 +65,10 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // Shows an unexpected failure only if a new change was sent, because staff already know of failed retries. Shows
-      // any other outcome only if staff have seen the progress or a failure.
-      const isQuiet = isUnexpected ? !hasNewChange : !doStaffKnow;
+      // Don't show the failure of a retry, because staff have already seen this change fail.
+      const isShown = isUnexpected ? hasNewChange : doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
-      announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
+      announceProgress(provider, { inProgress: false, ...outcome, ...(!isShown && { isQuiet: true }) });
     },
   };
 }

@@ -19,11 +19,9 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // Holds changes back until the platform's menu has been compared with ours (`listing`), otherwise dishes could appear
-  // there twice. Only urgent changes, such as sold-out dishes, are sent while staff choose between the two menus.
-  return due.filter(
-    (change) => change.entityType === 'listing' || (queuedMatch.status === 'undecided' && needsNoDecision(change)),
-  );
+  // First, the platform's menu must be compared with ours. Sending a dish before that could add it there a second time.
+  const areStaffDeciding = queuedMatch.status === 'undecided';
+  return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
 
 /** The queue entry for comparing the platform's menu with ours. Undefined if the menus needn't be compared. */

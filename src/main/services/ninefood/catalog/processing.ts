@@ -32,9 +32,10 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
 /** Queues a change once more if 99Food is processing an older menu, which will undo the change. */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
-  // If 99Food is processing several menus, repeat even a change that the last menu contains, because an older menu may
-  // undo it.
-  if (menus > 0) repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded: menus > 1 });
+  if (menus === 0) return;
+  // Of several menus, the first may put a sold-out dish back on sale for minutes, until the last one is processed.
+  const evenIfUploaded = menus > 1;
+  repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }
 
 /** All queued changes become due, because 99Food has processed the uploaded menu. */

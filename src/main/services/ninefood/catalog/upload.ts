@@ -81,9 +81,9 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Leave changed dishes queued: sent singly, they appear at 99Food sooner than with the whole menu. After a first
-    // upload, that would fail, because 99Food doesn't know our ids yet.
-    settle(uploadedChanges.filter(({ entityType }) => isFirstUpload || entityType === 'all'));
+    // Except after the first upload, changed dishes stay queued: 99Food shows a dish sent alone sooner than a whole menu.
+    const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
+    settle(finished);
     noteUploaded(uploadedChanges);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
