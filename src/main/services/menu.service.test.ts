@@ -319,7 +319,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('when staff switch off a category, iFood, 99Food and the web menu get this change before those of its products', () => {
+  test('when staff switch off a category, iFood gets the category’s change before the changes of the category’s products', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();

@@ -47,7 +47,7 @@ test('the owner’s daily sales figures count each sale on the day when it was m
   expect(snapshot!.historyPayments.map(({ date }) => date)).toEqual(['2026-03-10', '2026-03-10']);
 });
 
-test('the owner’s daily summary contains today’s sales without cancelled orders, all open orders, and the occupied tables', async () => {
+test('the owner’s daily summary counts all open orders and occupied tables, and leaves cancelled orders out of today’s sales', async () => {
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({
     activeOrders: 2,

@@ -554,7 +554,7 @@ describe("an order from a waiter's phone", () => {
   });
 });
 
-test('the stock is updated when an order’s dishes are replaced, and when the order is cancelled', () => {
+test('dishes that are taken off an order, or whose order is cancelled, go back into stock', () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));

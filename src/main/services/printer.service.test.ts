@@ -409,7 +409,7 @@ test('a receipt shows R$ 0.00 to give back if the customer’s cash is less than
   expect((await papers())[0]).toMatch(/DEVOLVER: +R\$ 0.00/);
 });
 
-test('a receipt shows no money to give back if the customer pays by Pix', async () => {
+test('a receipt shows no cash to hand back if the customer pays by Pix, even if they had asked for change', async () => {
   const order = storeOrder({ paymentMethod: 'pix', paymentStatus: 'pending', changeFor: 150 });
   await printers.printOrder(order, 'full');
   expect((await papers())[0]).not.toMatch(/TROCO|DEVOLVER/);

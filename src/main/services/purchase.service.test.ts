@@ -142,7 +142,7 @@ describe('purchase orders', () => {
     expect(() => purchaseService.receiveOrder({ ...arrival(order, 10), updatedAt })).toThrow('mudou em outra tela');
   });
 
-  test('if staff enter more units of one product than are still to come, nothing of the delivery is added to the stock', () => {
+  test('a delivery isn’t added to the stock if staff enter more units of a product than they ordered', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
     const [known, other] = purchaseService.get(order).items;
@@ -294,7 +294,7 @@ describe('invoices', () => {
     return { parsed, matches: [1, 2].map((itemIndex) => ({ itemIndex, createNew: true, newProductData })) };
   }
 
-  test('if staff import an invoice with an unknown product on one line, neither a purchase order nor new products are stored', () => {
+  test('importing an invoice stores nothing if staff have assigned one of its lines to a product that doesn’t exist', () => {
     const { parsed, matches } = readInvoice();
     expect(() =>
       purchaseService.createFromNFe(parsed.xmlString, [...matches, { itemIndex: 0, productId: 999 }]),
@@ -427,7 +427,7 @@ describe('invoices', () => {
     expect(matched({ lines: [water] })).toEqual([productId]);
   });
 
-  test('items of an invoice that have the same name are distinguished by their barcodes and codes', () => {
+  test('if invoice items have the same name, ZarnFood finds each item’s product by its barcode or the supplier’s item code', () => {
     const [large, can] = ['789200', '789300'].map((eanBarcode) => addProduct(`Cola ${eanBarcode}`, { eanBarcode }));
     const line = (code: string, barcode?: string) => ({ ...soda, code, barcode });
     let number = 0;
@@ -476,7 +476,7 @@ describe('invoices', () => {
     expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
-  test('cancelling a purchase order brings back the supplier’s earlier price, even if goods have arrived', () => {
+  test('cancelling a purchase order undoes the price change that the order made in the supplier’s price list', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     const supplierId = addSupplier('Atacado', '12345678000195');

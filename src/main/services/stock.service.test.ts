@@ -272,7 +272,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
-  test('when an ingredient’s stock changes, the dish’s cost is updated with the ingredient’s current cost', () => {
+  test('a purchase or other stock change of an ingredient recalculates the cost of the dishes that contain the ingredient', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -516,7 +516,7 @@ describe('stock counts', () => {
     ['staff have corrected the stock by hand', 'acerto', 8, 8],
     ['staff have only recorded a loss', 'perda', 9, 7],
   ] as const)(
-    'approving a stock count corrects the difference that it found, unless staff have already corrected the stock: %s',
+    'approving a stock count takes the missing units off the stock, unless staff have already corrected the stock: %s',
     (_case, category, newQty, approved) => {
       const meat = addProduct('Carne', { stockQuantity: 10 });
       const count = begin();

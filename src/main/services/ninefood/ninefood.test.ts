@@ -275,7 +275,7 @@ describe('orders', () => {
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
   });
 
-  test('if 99Food refuses an order’s new status, updateOrderStatus returns "unclear", because 99Food may already have that status', async () => {
+  test('if 99Food refuses a status, updateOrderStatus returns "unclear", because the order may already have that status at 99Food', async () => {
     const order = place();
     await ninefoodService.updateOrderStatus(order.id, 'cancelled');
     expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('unclear');
@@ -320,11 +320,11 @@ describe('disputes', () => {
   });
 
   test.each([
-    ['cancel', 'orderCancelApply'],
-    ['refund', 'orderRefundApply'],
+    ['cancellation', 'cancel', 'orderCancelApply'],
+    ['refund', 'refund', 'orderRefundApply'],
   ] as const)(
-    'a cancellation or refund request that staff have rejected opens again only if the customer asks once more: %s',
-    async (what, event) => {
+    'a customer’s request that staff have rejected stays closed if 99Food sends the same request a second time: %s',
+    async (_request, what, event) => {
       const order = place();
       await ask(what, order, 'Demorou');
       const first = order.applyIds[what]!;
@@ -350,7 +350,7 @@ describe('disputes', () => {
     expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT', message: 'Demorou' }]);
   });
 
-  test('a cancellation request is closed if 99Food reports success as "error_no: 0" instead of "errno: 0"', async () => {
+  test('rejecting a cancellation request closes the request, even if 99Food reports success as "error_no: 0" instead of "errno: 0"', async () => {
     const order = place();
     await ask('cancel', order);
     peer.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
@@ -539,7 +539,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'pairing 99Food again keeps the prices that staff have changed meanwhile, in ZarnFood or at 99Food: %s',
+    'after the store is connected to 99Food again, 99Food has the price that staff changed in the meantime: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;

@@ -35,11 +35,11 @@ test('if 99Food’s own courier delivers an order, a discount on the delivery fe
 });
 
 test.each([
-  [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
-  [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
+  ['delivery, R$ 50', { fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
+  ['pickup, R$ 100', { fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
 ])(
-  '99Food’s details show whether an order is for delivery or pickup, and how much cash the customer will pay with: %j means %s, R$ %i',
-  (details, orderType, changeFor) => {
+  'ZarnFood reads from a 99Food order whether to deliver it, and how much cash the customer will hand over: %s',
+  (_order, details, orderType, changeFor) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
   },
 );

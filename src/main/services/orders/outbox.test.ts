@@ -56,7 +56,7 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
   expect(waiting()).toBe(0);
 });
 
-test('if the marketplace refuses an order’s status for about a minute, staff are notified, and the order’s next status is sent', async () => {
+test('if the marketplace keeps refusing an order’s status, ZarnFood gives up after a minute and sends the order’s next status', async () => {
   // The marketplace answers `later` at first, and then always `unclear`. The first attempt mustn't time out: after a
   // timeout, `unclear` would mean that the marketplace has the status already.
   const answers: StatusAnswer[] = ['later'];

@@ -26,23 +26,42 @@ const ifoodPaired = { provider: 'ifood', status: 'active', accessToken: 'token' 
 const ifoodWaiting = { provider: 'ifood', status: 'pending_auth', accessToken: 'token' } as const;
 const ninefoodOff = { provider: 'ninefood', status: 'inactive' } as const;
 
-test.each<[SyncEntityType, number, (typeof integrations.$inferInsert)[], string[]]>([
-  ['product', 1, [], ['digital_menu product 1']],
-  ['product', 1, [ifoodWaiting], ['digital_menu product 1']],
-  ['product', 1, [ifoodPaired], ['digital_menu product 1', 'ifood product 1']],
-  ['category', 1, [ninefoodOff], ['digital_menu category 1', 'ninefood category 1']],
+test.each<[string, SyncEntityType, number, (typeof integrations.$inferInsert)[], string[]]>([
+  ['a dish, no marketplace connected', 'product', 1, [], ['digital_menu product 1']],
+  ['a dish, iFood not yet authorised', 'product', 1, [ifoodWaiting], ['digital_menu product 1']],
+  ['a dish, iFood connected', 'product', 1, [ifoodPaired], ['digital_menu product 1', 'ifood product 1']],
+  [
+    'a category, 99Food connected but inactive',
+    'category',
+    1,
+    [ninefoodOff],
+    ['digital_menu category 1', 'ninefood category 1'],
+  ],
   // iFood takes no whole menu, so each dish is queued.
   [
+    'the whole menu, both marketplaces connected',
     'all',
     0,
     [ifoodPaired, ninefoodOff],
     ['digital_menu all 0', 'ifood product 1', 'ifood product 2', 'ninefood all 0'],
   ],
-  ['extraGroup', 5, [ifoodPaired, ninefoodOff], ['digital_menu product 2', 'ifood product 2', 'ninefood extraGroup 5']],
-  ['extraGroup', 99, [ifoodPaired, ninefoodOff], ['ninefood extraGroup 99']],
+  [
+    'an option group, both marketplaces connected',
+    'extraGroup',
+    5,
+    [ifoodPaired, ninefoodOff],
+    ['digital_menu product 2', 'ifood product 2', 'ninefood extraGroup 5'],
+  ],
+  [
+    'a deleted option group, both marketplaces connected',
+    'extraGroup',
+    99,
+    [ifoodPaired, ninefoodOff],
+    ['ninefood extraGroup 99'],
+  ],
 ])(
-  'a menu change is queued for the web menu, and for each marketplace where a store has been paired: %s %i, pairings %j',
-  (entityType, id, connected, expected) => {
+  'a menu change is queued for the web menu and for each marketplace where the restaurant has connected a store: %s',
+  (_change, entityType, id, connected, expected) => {
     if (connected.length > 0) db.insert(integrations).values(connected).run();
     enqueueSync(entityType, id, 'upsert');
     expect(rows()).toEqual(expected);

@@ -242,7 +242,7 @@ async function addInOutage(): Promise<void> {
   for (const _try of [1, 2, 3, 4]) await after(600);
 }
 
-test('changes that failed in an outage are sent at once when iFood answers again', async () => {
+test('menu changes that iFood missed during an outage are sent to iFood as soon as iFood answers again', async () => {
   await addInOutage();
   ifoodPeer.behave(CATALOGUE, 'ok');
   await after(0);
@@ -252,7 +252,7 @@ test('changes that failed in an outage are sent at once when iFood answers again
   expect(onSale()).toEqual(['Margherita 50']);
 });
 
-test('if menu changes can’t be sent right after an outage, they are sent at the next regular retry', async () => {
+test('menu changes that can’t be sent right after an outage of iFood reach iFood at the next regular retry', async () => {
   await addInOutage();
   ifoodPeer.requests.length = 0;
   noteReachable('ifood', true);
@@ -518,7 +518,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('if 99Food refuses a menu, ZarnFood doesn’t upload it again, even if a dish sold out while 99Food was processing it', async () => {
+  test('a menu that 99Food refuses is uploaded only once, even if a dish sells out while 99Food is checking the menu', async () => {
     const margherita = add('Margherita');
     for (let number = 1; number <= 19; number++) addCategory(`Categoria ${number}`);
     await after(5);
@@ -857,7 +857,7 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('replacing ZarnFood’s menu with iFood’s undoes a category’s switch that iFood hasn’t got yet', async () => {
+test('switching off a category in ZarnFood is undone if iFood’s menu replaces ZarnFood’s before iFood gets the change', async () => {
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
   await after(5);
   menuService.updateCategoryStatus({ categoryId, active: false });
@@ -866,7 +866,7 @@ test('replacing ZarnFood’s menu with iFood’s undoes a category’s switch th
   expect(menuService.getProducts()).toMatchObject([{ available: true }]);
 });
 
-test('pairing with iFood leaves the dishes there unchanged, except for sold-out dishes and iFood prices set in ZarnFood', async () => {
+test('connecting the store at iFood changes iFood’s dishes only by taking sold-out ones off sale and setting ZarnFood’s iFood prices', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];

@@ -149,7 +149,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('new dishes that are off sale aren’t switched at 99Food again after each photo', async () => {
+  test('during a long upload of photos, ZarnFood tells 99Food only once that a new dish is off sale', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -251,7 +251,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if 99Food refuses a new dish, and then uploading the whole menu instead fails, the error message is the first one: %s',
+    'if 99Food refuses a new dish, and uploading the whole menu fails as well, the error says why the dish was refused: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -261,10 +261,13 @@ describe('single changes', () => {
   );
 
   test.each([
-    ['has a dish without an id', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
-    ['can’t be fetched', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
+    [
+      'the menu has a dish without an id',
+      { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } },
+    ],
+    ['99Food refuses to send the menu', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
   ])(
-    'if 99Food’s menu %s, new prices are still sent, but our whole menu isn’t uploaded until staff press "Subir Catálogo"',
+    'if 99Food’s menu can’t be read, new dishes reach 99Food only after staff press "Subir Catálogo": %s',
     async (_how, list) => {
       peer.behave('/v3/item/item/list', list);
       menuService.updateProduct({ id: burger.id, price: 33 });
@@ -353,7 +356,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose whether to keep 99Food’s menu or ZarnFood’s, 99Food gets no new names or prices, only what is on sale', async () => {
+  test('until staff choose whether to keep 99Food’s menu or ZarnFood’s, new names and prices in ZarnFood aren’t sent to 99Food', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -389,7 +392,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('staff needn’t choose between 99Food’s menu and ours once ours has all of 99Food’s dishes', async () => {
+  test('staff are no longer asked whether to keep 99Food’s menu or ZarnFood’s once ZarnFood has all of 99Food’s dishes', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -399,7 +402,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(milho).price).toBe(4100);
   });
 
-  test('a dish that sells out while ZarnFood uploads the menu’s photos to 99Food goes off sale before the menu itself is uploaded', async () => {
+  test('a sold-out dish goes off sale at 99Food at once, even while ZarnFood is uploading photos to 99Food', async () => {
     await catalog.downloadCatalogFromNinefood();
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     menuService.updateProduct({ id: milho, imagePath });
@@ -576,7 +579,7 @@ test('an automatic upload of our menu keeps the changes that staff have made on 
   expect(itemAt(burger.id).status).toBe(1);
 });
 
-test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s own page', async () => {
+test('uploading our menu with the button "Subir Catálogo" deletes the dishes that staff have added on 99Food’s own page', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -595,7 +598,7 @@ test('"Subir Catálogo" deletes the dishes that staff have added on 99Food’s o
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('after staff replace 99Food’s menu with ZarnFood’s, the next automatic upload doesn’t bring the old dishes back', async () => {
+test('99Food’s old dishes don’t return if a new dish is uploaded before 99Food has finished replacing its menu with ZarnFood’s', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -630,7 +633,7 @@ describe('downloading', () => {
     expect(existsSync(resolvePhysicalPath(burger!.imagePath))).toBe(true);
   });
 
-  test('option groups that were downloaded from 99Food are still there after an upload of our menu', async () => {
+  test('after 99Food’s menu was downloaded, uploading ZarnFood’s menu deletes no option groups at 99Food', async () => {
     await catalog.downloadCatalogFromNinefood();
     await catalog.syncLocalToNinefood();
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
@@ -657,7 +660,7 @@ describe('downloading', () => {
     expect(menuService.getCategories()[0]!.active).toBe(false);
   });
 
-  test('if our menu was never uploaded to 99Food, a dish from 99Food doesn’t replace our dish with the same id', async () => {
+  test('downloading 99Food’s menu doesn’t overwrite a ZarnFood dish that has the same id as a 99Food dish by chance', async () => {
     addCategory('Lanches');
     const mine = add();
     peer.catalog.menu.categories[1]!.app_category_id = '40';
@@ -671,24 +674,27 @@ describe('downloading', () => {
   });
 
   test.each([
-    ['replaced ours', true],
-    ['was merged into ours', false],
-  ])('each new price of a dish and of its options reaches 99Food after 99Food’s menu %s', async (_how, wipeLocal) => {
-    enqueueMenuMatch('ninefood');
-    await catalog.downloadCatalogFromNinefood({ wipeLocal });
-    const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
-    const option = extraGroups[0]!.items[1]!.id;
-    menuService.updateProduct({ id, price: 30 });
-    await catalog.downloadCatalogFromNinefood({ wipeLocal: false }); // a second time, before our menu is uploaded
-    for (const price of [31, 32, 33]) {
-      menuService.updateProduct({ id, price });
-      optionGroups.updateItem({ id: option, price: price - 20 });
-      await catalog.updateItem(id);
-      expect([id, `SUB_${option}`].map((item) => itemAt(item).price)).toEqual([price * 100, (price - 20) * 100]);
-    }
-  });
+    ['to replace ZarnFood’s menu', true],
+    ['to add to ZarnFood’s menu', false],
+  ])(
+    'a dish’s new price in ZarnFood reaches 99Food after staff have downloaded 99Food’s menu: %s',
+    async (_how, wipeLocal) => {
+      enqueueMenuMatch('ninefood');
+      await catalog.downloadCatalogFromNinefood({ wipeLocal });
+      const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
+      const option = extraGroups[0]!.items[1]!.id;
+      menuService.updateProduct({ id, price: 30 });
+      await catalog.downloadCatalogFromNinefood({ wipeLocal: false }); // a second time, before our menu is uploaded
+      for (const price of [31, 32, 33]) {
+        menuService.updateProduct({ id, price });
+        optionGroups.updateItem({ id: option, price: price - 20 });
+        await catalog.updateItem(id);
+        expect([id, `SUB_${option}`].map((item) => itemAt(item).price)).toEqual([price * 100, (price - 20) * 100]);
+      }
+    },
+  );
 
-  test('if an option group has no limits at 99Food, downloading 99Food’s menu makes it optional, but keeps ZarnFood’s limits', async () => {
+  test('downloading 99Food’s menu keeps ZarnFood’s limits on how many options customers may choose if 99Food sets no limits', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
