@@ -439,7 +439,7 @@ test(`the waiters’ phone app loads less than ${MOST_SCRIPT} kB of scripts`, as
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('when staff choose a new table for guests, a table that got its first order a moment ago is shown as occupied', async () => {
+test('staff who want to move guests to another table see which tables have just become occupied', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,

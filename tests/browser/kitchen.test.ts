@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the kitchen display
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('a cancelled order appears only once on the kitchen display, even if the display gets an outdated list of orders', async () => {
+test('a cancelled order has only one card on the kitchen display, even if the display gets an outdated list of orders', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

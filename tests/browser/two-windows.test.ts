@@ -107,7 +107,7 @@ test('a team member who was deactivated in one window stays inactive when anothe
   expect((await ask('comanda:listWaiters')).at(-1)).toMatchObject({ name: 'Rui Lima', active: false });
 });
 
-test('saving the register’s settings keeps another window’s new choice of sections for the cash report', async () => {
+test('saving the register’s settings doesn’t undo a change to the cash report’s settings that was made in another window', async () => {
   await openTab('Caixa');
   await press('Modo Cego no Fechamento');
   await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });

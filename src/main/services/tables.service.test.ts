@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('a payment for one of a table’s orders can use the discounts of the table’s other orders', () => {
+  test('when guests pay for one order, the discounts of all their table’s orders can be taken off the payment', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -293,7 +293,7 @@ describe('a bill', () => {
     expect(toPrepare()).toEqual([]);
   });
 
-  test('after a bill is paid, the customer’s total spending doesn’t include the dishes that were returned', () => {
+  test('a customer’s total spending doesn’t include a dish that was returned before the bill was paid', () => {
     const guest = db.insert(customers).values({ phone: '1' }).returning().get();
     const spent = () => db.select().from(customers).get()!.totalSpent;
     const served = order([juice]);
@@ -359,7 +359,7 @@ describe('a bill', () => {
     expect([totalPaid, drawer().expectedCash]).toEqual([33, 33]);
   });
 
-  test('when an order is cancelled, only items that were neither paid nor returned go back into stock', async () => {
+  test('when a table’s order is cancelled, drinks that the guests have paid for or sent back aren’t returned to stock', async () => {
     db.update(products).set({ manageStock: true, stockQuantity: 10 }).run();
     const id = order([{ ...juice, quantity: 5 }]);
     pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }] });

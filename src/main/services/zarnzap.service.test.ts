@@ -205,7 +205,7 @@ describe('messages from customers', () => {
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
-  test('if a customer deletes a photo right after sending it, the chat shows a deleted message and staff get no notification', async () => {
+  test('if a customer deletes a photo right after sending it, the chat shows "[Mensagem apagada]" instead of the photo', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
     central.behave('/api/ai/transcribe', { slow: 200 }, 1);
@@ -276,7 +276,7 @@ describe('messages from customers', () => {
     expect(await say('Oi?')).toBe('Olá! O que você gostaria de pedir?');
   });
 
-  test('if staff answer a message that arrived hours late, the chat stays with them', async () => {
+  test('if staff answer a message that arrived hours late, the customer’s next message goes to staff, not to the AI attendant', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'E sábado?', writtenAt: Date.parse(hoursAgo(4)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
@@ -331,7 +331,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('once the AI attendant is on again, it takes new orders from a customer who wrote while it was off', async () => {
+  test('a chat that was handed to staff because the AI attendant was off returns to the attendant with the customer’s next message', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const base64 = Buffer.from('Abrem hoje?').toString('base64');
@@ -508,7 +508,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
   });
 
-  test('if an order is marked as ready while the AI attendant prepares an answer, the customer is told that the order can’t be changed any more', async () => {
+  test('the AI attendant tells a customer who confirms a ready order again that the order can’t be changed any more', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -538,7 +538,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('a dish that staff put into a customer’s cart is added to the customer’s unfinished order, even if that order is from an earlier chat', async () => {
+  test('if the kitchen hasn’t finished an order, a dish that the customer confirms in a new chat is added to that order', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -907,7 +907,7 @@ describe('staff and the attendant', () => {
     }
   });
 
-  test('staff who are called to a message from the time when the AI attendant was off needn’t keep the chat', async () => {
+  test('if nobody reads a message that came while the AI attendant was off, staff are called half an hour later', async () => {
     restaurant.addProduct();
     await greet();
     restaurantService.update({ aiEnabled: false });
@@ -937,7 +937,7 @@ describe('staff and the attendant', () => {
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
   });
 
-  test('while the AI attendant is off, an unanswered chat that staff have already read isn’t handed to them', async () => {
+  test('while the AI attendant is off, the check for unanswered chats doesn’t call staff to a chat that they have read', async () => {
     await readUnansweredChat();
     restaurantService.update({ aiEnabled: false });
     await checkInactivity();
@@ -958,12 +958,12 @@ describe('staff and the attendant', () => {
   });
 
   test.each([
-    ['thinks', central, '/api/ai/chat', { slow: 300 }, 0],
-    ['waits to ask its model again', central, '/api/ai/chat', 'fail', 0],
-    ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
-    ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
+    ['while the attendant thinks', central, '/api/ai/chat', { slow: 300 }, 0],
+    ['while the attendant waits to ask the AI model again', central, '/api/ai/chat', 'fail', 0],
+    ['while the attendant listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
+    ['while the attendant waits to send its answer', whatsapp, '/messages', 'fail', 1],
   ] as const)(
-    'switching the AI attendant off and on again before its answer is sent hands the chat to staff: the attendant %s',
+    'if the AI attendant is switched off and on before it has answered a customer, staff are called to the chat: %s',
     async (_what, server, path, behaviour, orderCount) => {
       restaurant.addProduct();
       await greet();
@@ -1063,7 +1063,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('when a customer writes again the next day, a new chat with the AI attendant starts only if staff have read the old chat', async () => {
+  test('if staff have read the chat that they took over, the customer’s message the next day goes to the AI attendant', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1081,10 +1081,10 @@ describe('staff and the attendant', () => {
   });
 
   test.each([
-    ['they write in the closed chat', false],
-    ['they open the chat again before they write', true],
+    ['staff write in the closed chat', false],
+    ['staff reopen the chat before they write', true],
   ])(
-    'if staff write to a customer whose chat was closed, the customer’s answer goes to the staff: %s',
+    'if staff write to a customer whose chat was closed, staff, not the AI attendant, get the customer’s answer: %s',
     async (_case, isReopened) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
@@ -1106,7 +1106,7 @@ describe('staff and the attendant', () => {
     expect(heard().at(-1)).toBe('Olá! O que você gostaria de pedir?');
   });
 
-  test('staff can place the order in a chat’s cart only once, even if a colleague’s screen still shows the cart', async () => {
+  test('if two staff members submit the same cart from a WhatsApp chat, only one order is placed', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     const order = { source: 'whatsapp', orderType: 'pickup', conversationId, total: 40 } as const;
@@ -1193,12 +1193,12 @@ describe('staff and the attendant', () => {
   }
 
   test.each<[string, string, IdleChat]>([
-    ['with the AI attendant', 'resolved', { status: 'bot' }],
-    ['with a message that the AI attendant hasn’t answered', 'transferred', { status: 'bot', awaitsAnswer: true }],
-    ['that staff have opened', 'active', { status: 'active' }],
-    ['that was handed to the staff', 'transferred', { status: 'transferred' }],
+    ['an answered chat is closed', 'resolved', { status: 'bot' }],
+    ['an unanswered chat is handed to staff', 'transferred', { status: 'bot', awaitsAnswer: true }],
+    ['a chat that staff have taken over stays open', 'active', { status: 'active' }],
+    ['a chat that waits for staff stays open', 'transferred', { status: 'transferred' }],
   ])(
-    'after 20 minutes without a message, a chat is closed only if the AI attendant handles it and has answered: a chat %s then has the status "%s"',
+    'after 20 minutes without a message, only a chat that the AI attendant has answered is closed: %s',
     async (_which, status, idle) => {
       await leaveIdle(idle);
       expect(chat().status).toBe(status);
@@ -1206,11 +1206,11 @@ describe('staff and the attendant', () => {
   );
 
   test.each([
-    ['a farewell without an order', 1, false, '[]'],
+    ['a farewell if nothing was ordered', 1, false, '[]'],
     ['no farewell after an order', 0, true, '[]'],
-    ['a farewell after an order, with a new dish in the cart', 1, true, '[{"productName":"Pizza"}]'],
+    ['a farewell if the cart holds a new dish after an order', 1, true, '[{"productName":"Pizza"}]'],
   ])(
-    'when an idle chat is closed, customers who haven’t ordered or have begun another order get a farewell: %s',
+    'when an idle chat is closed, the customer gets a farewell unless they have finished ordering: %s',
     async (_customer, farewells, hasOrdered, cart) => {
       await leaveIdle({ status: 'bot', cart }, hasOrdered);
       expect(chat().status).toBe('resolved');
@@ -1241,7 +1241,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('if WhatsApp is disconnected on the phone, ZarnFood reports this until staff connect a phone again or disconnect WhatsApp in ZarnFood', async () => {
+test('if the restaurant’s phone disconnects ZarnFood from WhatsApp, ZarnFood reports this until staff connect a phone again', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

@@ -133,7 +133,7 @@ test('after one of a page’s two listeners for an event has unsubscribed, only 
 /** Clicks the page's button, which opens a file dialog. */
 const openFileDialog = async (page: Page) => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
 
-test('when the user chooses a file in ZarnFood’s file dialog, the back end receives that file', async () => {
+test('after the user chooses a file in ZarnFood’s file dialog, the back end’s answer contains the file’s name and content', async () => {
   const page = await openPage(shell.url);
   const file = join(userDataFolder, 'prato do dia.png');
   writeFileSync(file, 'bytes');

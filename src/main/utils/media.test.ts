@@ -34,7 +34,7 @@ test('an absolute path in the data folder is converted to a relative one', () =>
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
 });
 
-test('a picture reference that is already relative stays unchanged', () => {
+test('converting a picture’s path for the database leaves an address such as "media://images/logos/a.png" unchanged', () => {
   expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
 });
 

@@ -78,52 +78,55 @@ function read(said: object | null, key?: object) {
 }
 
 test.each<[string, object | null, object, object?]>([
-  ['a text is read', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
+  ['a text stays a text', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
   [
-    'a disappearing text is read',
+    'a disappearing text becomes an ordinary text',
     { ephemeralMessage: { message: { extendedTextMessage: { text: 'Oi' } } } },
     { text: 'Oi' },
   ],
   [
-    'a correction names the corrected message and gets a prefix',
+    'a correction becomes a text that begins with "Corrigindo:"',
     { protocolMessage: { type: 14, key: { id: 'B' }, editedMessage: { conversation: '3 pizzas' } } },
     { id: 'B/A', text: 'Corrigindo: 3 pizzas' },
   ],
   [
-    'a corrected caption is read as a text',
+    'a corrected caption becomes a text that begins with "Corrigindo:"',
     { protocolMessage: { type: 14, editedMessage: { imageMessage: { caption: '3 destas' } } } },
     { text: 'Corrigindo: 3 destas' },
   ],
   [
-    'the caption of a "view once" photo is read',
+    'a "view once" photo keeps its caption',
     { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } },
     { text: 'Esta' },
   ],
   [
-    'a "view once" message without content gets a fixed text',
+    'a "view once" message without content becomes "[Mensagem que só aparece no celular]"',
     null,
     { text: '[Mensagem que só aparece no celular]' },
     { isViewOnce: true },
   ],
   [
-    'a video note is read as a video',
+    'a video note becomes a video',
     { ptvMessage: { mimetype: 'video/mp4' } },
     { type: 'video', file: { mimetype: 'video/mp4' } },
   ],
   ['a deletion names the deleted message', { protocolMessage: { type: 0, key: { id: 'B' } } }, { deletes: 'B' }],
   [
-    'a PDF is read as a document',
+    'a PDF becomes a document',
     { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } },
     { type: 'document' },
   ],
   [
-    'a location is read as a text',
+    'a location becomes a text',
     { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } },
     { type: 'text' },
   ],
-])('a message from WhatsApp is read as the right text, file or deletion: %s', async (_what, message, said, key) => {
-  expect([await read(message, key)].flat()).toMatchObject([said]);
-});
+])(
+  'ZarnFood turns each WhatsApp message into a text, a file or a deletion for the chat: %s',
+  async (_what, message, said, key) => {
+    expect([await read(message, key)].flat()).toMatchObject([said]);
+  },
+);
 
 test.each([
   ['a reaction', { reactionMessage: { text: '👍' } }],

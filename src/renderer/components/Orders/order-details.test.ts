@@ -57,7 +57,7 @@ test('for a dish that was ordered at iFood, the order shows the price that iFood
   expect(lineAmount({ ...lineWithExtras, subtotal: 88 }, 'ifood')).toBe(88);
 });
 
-test('if iFood hasn’t sent the price of an ordered dish, it is calculated from the unit price and the extras', () => {
+test('if iFood hasn’t sent the total for an ordered dish, the total is calculated from quantity, unit price and extras', () => {
   expect(lineAmount({ ...lineWithExtras, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
@@ -96,7 +96,7 @@ test("the amount on a marketplace order's bill is the order's total without the 
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });
 
-test('the amount on a counter order’s bill is the order’s subtotal, not its total', () => {
+test('the bill of a counter order shows the price of the dishes, to which the payment dialog adds the delivery fee', () => {
   const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount).toBe(50);
 });

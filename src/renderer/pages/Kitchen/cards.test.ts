@@ -53,12 +53,12 @@ test.each([
 );
 
 test.each([
-  ['2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
-  ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
-  ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
+  ['"fresh" a day before', '2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
+  ['"waiting" 45 minutes before', '2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
+  ['"late" five minutes after', '2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
 ])(
-  'a scheduled order is late once its delivery time has passed: at 21:00 UTC, an order for %s is "%s" (%s)',
-  (deliveryDateTime, urgency, waitingTime) => {
+  'the kitchen’s screen shows a scheduled order as "waiting" an hour before its delivery time and as "late" after that time: %s',
+  (_case, deliveryDateTime, urgency, waitingTime) => {
     const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
     expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
   },

@@ -87,7 +87,7 @@ test.each<[string, string, Partial<Order>]>([
   },
 );
 
-test('staff can start preparing a scheduled order in the details dialog without a confirmation', async () => {
+test('staff who start preparing a scheduled order in its details dialog aren’t asked whether they are sure', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
   await actions.advance(order);
   expect(seen).toMatchObject({ changes: ['preparing'], question: null });

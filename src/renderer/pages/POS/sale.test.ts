@@ -17,14 +17,17 @@ const burger: CartLine = {
 };
 
 test.each([
-  ['the same extras in another order only raise the quantity', { extras: [egg, bacon] }, [3]],
+  ['equal extras in a different sequence only raise the quantity', { extras: [egg, bacon] }, [3]],
   ['other notes make a new line', { notes: 'sem cebola' }, [1, 2]],
   ['more of an extra makes a new line', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
   ['another product makes a new line', { productId: 2 }, [1, 2]],
-])('equal products with the same extras and notes share one line in the cart: %s', (_what, changes, quantities) => {
-  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
-  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
-});
+])(
+  'a product gets its own line in the cart unless the cart already has it with equal extras and notes: %s',
+  (_what, changes, quantities) => {
+    const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+    expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+  },
+);
 
 test('if menu prices change, the products in an open cart get the new prices, but their extras keep the old ones', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
