@@ -82,8 +82,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * When the web menu orders that couldn't be stored yet were placed at the earliest, in milliseconds since 1970, by
-   * order id. Staff must confirm old orders.
+   * Web menu orders that couldn't be stored yet. `{ "7": 1700000000000 }` means that order 7 was placed after that
+   * time, in milliseconds since 1970.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -104,8 +104,8 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options that exist only at iFood, by our dish's id and iFood's option id. The number is the id of our option group
-   * that contains the option at iFood, or null if only iFood has that group.
+   * Options that exist at iFood, but not in ZarnFood. `{ "12": { "a1": 5 } }` means that our dish 12 lacks iFood's
+   * option `a1` in option group 5. Null instead of 5 means that the dish lacks the whole group.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /** The marketplaces' ids of deleted dishes. A newer dish with the same name must not be connected with them. */

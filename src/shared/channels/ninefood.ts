@@ -13,10 +13,7 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /**
-   * True if our last menu upload deletes dishes at 99Food that ZarnFood couldn't read. While 99Food is processing that
-   * upload, further uploads must delete these dishes again.
-   */
+  /** True if our last upload replaced 99Food's menu, although ZarnFood couldn't read all of 99Food's menu. */
   deletesUnread?: boolean;
 }
 

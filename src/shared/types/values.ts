@@ -116,8 +116,8 @@ export const MENU_MATCH = {
 /**
  * The status of a menu change that is queued for a marketplace:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has got the change in an upload of our whole menu. The change is sent once more by itself,
- *   because 99Food shows it sooner then.
+ * - `uploaded`: 99Food has got the change with our whole menu. ZarnFood also sends the single change, because 99Food
+ *   shows single changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

@@ -73,7 +73,7 @@ const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   isComplement,
 });
 
-/** Returns the refund, in reais, if a partial cancellation is accepted: the total price of the disputed items. */
+/** Returns the total price of the disputed items, in reais. */
 export const disputedAmount = (metadata: string | null): number =>
   itemsOf(recordOf(parseJson(metadata))).reduce(
     (sum, { amount, quantity }) => sum + reaisOf(amount) * (Number(quantity ?? 1) || 1),

@@ -28,8 +28,6 @@ export function addOrder(
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
-    // An order from a waiter's phone keeps the table's stored status, such as `reserved`, so that the table is shown as
-    // reserved again if the order is cancelled.
     if (!waiterName) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;

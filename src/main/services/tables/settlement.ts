@@ -57,7 +57,6 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
 
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
-  // Nothing was paid, so the guests have returned all items. Cancelling the order with `updateStatus` would put this
-  // food back into stock, although it has been used up.
+  // Don't cancel the order with `updateStatus`: it would put the ingredients of the cooked dishes back into stock.
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
 }

@@ -197,7 +197,7 @@ export function noteAnswered(id: number, messageIds: number[]): void {
   if (status === 'transferred' && handOverReason === 'unanswered' && !hasNewMessage) setStatus(id, 'bot');
 }
 
-/** Matches all chats that staff answer, and those of the AI attendant's chats that have unread messages for staff. */
+/** Matches the chats whose unread messages are for the staff, not for the AI attendant. */
 export function concernsStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()

@@ -24,7 +24,7 @@ export default function DisputesPage() {
   // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
   // choose one themselves.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // Undefined lets the next dispute open by itself. The list is empty, so staff aren't answering another dispute now.
+  // The list is empty: let the next new dispute open automatically.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

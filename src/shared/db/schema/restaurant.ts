@@ -67,8 +67,8 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How ids have changed since the backup, because another computer's backup was restored. With
-   * `{ "orders": [150, 0] }`, the backup's order 1 is order 151 here, 2 is 152, and so on.
+   * How ids have changed since the backup. `{ "orders": [150, 20] }` means that order 151 has the id 21 in the backup,
+   * order 152 has the id 22, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });

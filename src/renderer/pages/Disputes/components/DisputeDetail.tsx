@@ -128,7 +128,8 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // Staff must press the button themselves if they missed the customer's reply to their proposal (ALTERNATIVE_REPLIED).
+  // ALTERNATIVE_REPLIED: the customer replied to a proposal, but staff did nothing more before the deadline. They must
+  // press the button themselves.
   const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

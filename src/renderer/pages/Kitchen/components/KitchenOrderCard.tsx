@@ -79,8 +79,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      {/* The sticky button can't move up into this padding. The list's negative margin moves the first dish into the
-          padding, so that the button never covers the dish. */}
+      {/* `pt-24` and `-mt-24` keep the button at the card's end from covering the first dish while staff scroll. */}
       <div className="pt-24">
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
