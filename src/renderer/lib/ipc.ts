@@ -56,13 +56,13 @@ async function post(token: string | null, channel: string, args: unknown[]) {
   // The body is empty if the handler returns nothing.
   if (response.ok) return text ? JSON.parse(text) : undefined;
   // Sign the user out: the session has expired, or the user was removed from the team.
-  if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
+  if (response.status === 401 && token && token === authStoreToken()) useAuthStore.getState().logout();
   const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
   throw response.status < 500 ? new RequestRefused({ success: false, error, code: answer?.code }) : new Error(error);
 }
 
-const sessionToken = () => useAuthStore.getState().token;
+const authStoreToken = () => useAuthStore.getState().token;
 
 /**
  * Stores the new session token that came with a response. Does nothing if the session has changed since the request was
@@ -77,9 +77,8 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // While the page loads, only `browserSession` has the token. If the user didn't choose to stay signed in, only
-  // `useAuthStore` has it.
-  invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
+  // The auth store has no token yet while the page loads.
+  invoke: createInvoke(() => browserSession.token() ?? authStoreToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);
     console.warn(`[IPC Web] Escuta de eventos para "${event}" não implementada via HTTP. Use Polling ou SSE.`);
@@ -88,7 +87,7 @@ export const ipcClient: IpcClient = {
 };
 
 const componentClient: IpcClient = {
-  invoke: createInvoke(sessionToken),
+  invoke: createInvoke(authStoreToken),
   on: (event, callback) => window.desktop?.on(event, callback) ?? (() => {}),
 };
 

@@ -13,7 +13,7 @@ const isSettling = (control: Element): boolean =>
 
 /** Ignores presses that were meant for something else, because the screen has just changed under the finger. */
 export function stopStrayPresses(): void {
-  let last: { control: Element; name: string | null } | undefined;
+  let lastClick: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {
     // `detail` is 0 for clicks by keyboard, and for the click that a label passes on to its input. Both are intended.
     if (event.detail === 0) return;
@@ -21,9 +21,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     // The second click of a double click is ignored if the first has replaced or renamed the control.
-    const isStraySecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // Remember this click even if it is ignored below: the next click's control will be compared with `last.control`.
-    if (event.type === 'click' && !isStraySecond) last = { control, name };
+    const isStraySecond = event.detail > 1 && !(control === lastClick?.control && name === lastClick.name);
+    if (event.type === 'click' && !isStraySecond) lastClick = { control, name };
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
     event.stopPropagation();

@@ -26,15 +26,15 @@ const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 /** Uploading a video may take minutes with a restaurant's internet connection. */
 const FILE_LIMIT_MS = 5 * 60_000;
 
-/** Matches the beginning of a line from `libsignal`. Only this part is logged, because secret keys may follow. */
-const CHATTER =
+const LIBSIGNAL_LINE_START =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
+// The package `libsignal` prints secret keys to the console. Log only the harmless beginning of its lines instead.
 for (const method of ['info', 'warn', 'error'] as const) {
   const print = console[method].bind(console);
   console[method] = (...printed: unknown[]) => {
-    const [, chatter] = CHATTER.exec(String(printed[0])) ?? [];
-    if (!chatter) print(...printed);
-    else loggerService.debug('WhatsAppService', chatter);
+    const [, lineStart] = LIBSIGNAL_LINE_START.exec(String(printed[0])) ?? [];
+    if (!lineStart) print(...printed);
+    else loggerService.debug('WhatsAppService', lineStart);
   };
 }
 

@@ -62,12 +62,13 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 function blankDeleted(externalId: string): void {
   // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
-  // `awaitsAnswer` stays true only if the AI attendant has already placed an order: the customer must be told about it.
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
-  const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
+  const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));
+  // Answer a deleted message only if the customer doesn't know yet that the AI attendant has placed an order.
+  const needsAnswer = and(eq(messages.awaitsAnswer, true), hasUnansweredOrder);
   const blanked = db
     .update(messages)
-    .set({ content: '[Mensagem apagada]', type: 'text', awaitsAnswer: and(eq(messages.awaitsAnswer, true), isOrdered) })
+    .set({ content: '[Mensagem apagada]', type: 'text', awaitsAnswer: needsAnswer })
     .where(or(eq(messages.externalId, externalId), isCorrection))
     .returning(messageColumns)
     .all();

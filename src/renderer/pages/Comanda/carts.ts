@@ -191,9 +191,9 @@ async function deliver(tableNumber: number): Promise<void> {
     else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
-    // If the session has expired, the order waits until the waiter enters the PIN again. With `oldSession`, the waiter
-    // has signed out and isn't asked for the PIN.
-    const waitsForPin = hasExpired && !oldSession;
+    const hasSignedOut = Boolean(oldSession);
+    // The order is sent again once the waiter has entered the PIN.
+    const waitsForPin = hasExpired && !hasSignedOut;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;
     if (!isSentAgain && isSameOrder()) putOnHold(tableNumber, hasExpired ? SENDER_IS_OUT : errorText(error));
