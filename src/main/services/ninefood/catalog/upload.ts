@@ -81,7 +81,7 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Except after the first upload, changed dishes stay queued: 99Food shows a dish sent alone sooner than a whole menu.
+    // Except after the first upload, changed dishes stay queued: 99Food shows a single dish sooner than a whole menu.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
