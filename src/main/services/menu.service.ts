@@ -89,8 +89,7 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food's menu contains only active categories, so the whole menu is uploaded again. iFood only gets dishes
-        // that it doesn't have yet (`ifMissing`).
+        // Queue the whole menu for 99Food, which lists only active categories, and this category's dishes for iFood.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -266,8 +265,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // Include the new first row. In a list that was never sorted, all rows had place 0, so the update didn't change this
-  // row.
+  // Include the new first row: platforms may list it further down, even if its place was already 0 in ZarnFood.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

@@ -230,8 +230,7 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // Staff may disconnect before they have chosen a new store. Then `isLost` is false, and the previous store won't
-      // get its settings back.
+      // There is no connected store to remember, so keep the data of the previous one.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

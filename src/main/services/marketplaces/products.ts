@@ -54,8 +54,8 @@ const readMenu = (): Known[] =>
     .all();
 
 /**
- * Finds a product with the ordered item's name that the marketplace may still list with `code`, although `owner` has
- * this code now.
+ * Finds the ordered product if its code now belongs to another product, `owner`. Example: staff gave the pizza's code 12
+ * to the calzone, but iFood still sends 12 for the pizza.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.

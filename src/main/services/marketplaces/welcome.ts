@@ -19,8 +19,7 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drop the changes queued for the previous store, except a comparison of the menus ('listing'). Its options, such as
-  // `isOurMenuOlder`, are needed for the new store as well.
+  // Drop the menu changes that were queued for the previous store, but keep a queued menu comparison ('listing').
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   // `keepsSetPrices` keeps the special prices that staff set from now on. For the marketplace's first store (`isNew`),
   // it keeps all earlier ones as well.

@@ -111,8 +111,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Options in `switched` can go back on sale at iFood. Include deleted options that were sold out, because staff may
-  // add them again.
+  // Example: staff delete a sold-out option and add it again. `switched` must contain the deleted option, so that the
+  // new one goes on sale at iFood.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {

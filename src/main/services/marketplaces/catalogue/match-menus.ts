@@ -41,9 +41,7 @@ interface MatchOptions {
   keepsSetPrices?: boolean;
   /** True after an old backup was restored: prices and sold-out dishes are then taken from the marketplace's menu. */
   isOurMenuOlder?: boolean;
-  /**
-   * True to store for all matched dishes which options exist only at iFood. Old versions of ZarnFood didn't store this.
-   */
+  /** True to check all matched dishes for options that exist only at iFood. */
   notesAllOptions?: boolean;
 }
 
@@ -209,7 +207,7 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-/** Pairs each option that the marketplace lists for the dish with our option and our option group of the same name. */
+/** Lists the dish's options at the marketplace. `known` is ZarnFood's option of the same name, if there is one. */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;

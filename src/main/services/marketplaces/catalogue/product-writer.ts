@@ -48,7 +48,7 @@ export class ProductWriter {
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** By product id: the options that exist only at iFood. `saveOptions` removes those that it adds to ZarnFood. */
+  /** By product id: the options that exist only at iFood. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
@@ -211,8 +211,8 @@ export class ProductWriter {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    // Look up our earlier price if the marketplace doesn't get our changes yet, so that this price isn't mistaken for
-    // the marketplace's own.
+    // Example: staff have raised a price from 50 to 55, but the marketplace hasn't got this change and lists 50.
+    // `former` is 50, so that 50 isn't stored as a special price for this marketplace.
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,

@@ -51,8 +51,6 @@ export class MatchedMenu {
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
-    // This setting has the marketplaces' own ids of deleted dishes. `isDeletedHere` only recognises deleted dishes that
-    // have our ids at 99Food.
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
     this.matched = [...tied, ...found];
