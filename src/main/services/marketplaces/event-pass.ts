@@ -49,9 +49,8 @@ export async function handleEvents<Event extends MarketplaceEvent>(
         await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
-        // Report a connection problem, but not for `NOT_READY_YET`, because then the marketplace has answered, only
-        // without the order's data.
-        if (!isRefusal(error, NOT_READY_YET)) hasSucceeded = false;
+        const isOrderNotReady = isRefusal(error, NOT_READY_YET);
+        if (!isOrderNotReady) hasSucceeded = false;
         const { id, orderId } = event;
         loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
         // The order's newer events wait until the marketplace has sent this one again.

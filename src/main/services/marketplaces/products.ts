@@ -31,9 +31,8 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   // If id and name fit different products, the name decides: the id may come from an older menu.
   if (byId) return isNamed(byId) ? byId.id : (namesake ?? byId).id;
 
-  // A `code` that equals a product's id may come from the restaurant's earlier program, so the name must fit as well.
-  const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
-  const byCode = code && findByCode(menu, code.trim(), isPlausible);
+  const hasFittingName = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
+  const byCode = code && findByCode(menu, code.trim(), hasFittingName);
   if (byCode) return isNamed(byCode) ? byCode.id : (findFormerOwner(menu.filter(isNamed), code, byCode) ?? byCode).id;
 
   return namesake?.id ?? null;
@@ -54,8 +53,8 @@ const readMenu = (): Known[] =>
     .all();
 
 /**
- * Finds the ordered product if its code now belongs to another product, `owner`. Example: staff gave the pizza's code 12
- * to the calzone, but iFood still sends 12 for the pizza.
+ * Finds the ordered product if its code now belongs to another product, `owner`. Example: staff gave the pizza's code
+ * 12 to the calzone, but iFood still sends 12 for the pizza.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
@@ -69,13 +68,13 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
 }
 
 /** Finds the product that a marketplace means by this code. The surest way to find it is tried first. */
-function findByCode(menu: Known[], code: string, isPlausible: (product: Known) => boolean): Known | undefined {
+function findByCode(menu: Known[], code: string, hasFittingName: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
     // If a product has no code, ZarnFood sends its id as the code.
-    menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
+    menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??
     // If an item has no code, iFood's order contains the item's id instead.

@@ -21,9 +21,9 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   if (isSame) return tellMissedSteps(integration);
   // Drop the menu changes that were queued for the previous store, but keep a queued menu comparison ('listing').
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // `keepsSetPrices` keeps the special prices that staff set from now on. For the marketplace's first store (`isNew`),
-  // it keeps all earlier ones as well.
-  replaceFormerPrices(marketplace, { isNew: isSame === undefined });
+  // Store our current prices, so that the menu comparison can tell which prices staff have changed later.
+  const isFirstStore = isSame === undefined;
+  replaceFormerPrices(marketplace, { isFirstStore });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
 

@@ -34,15 +34,15 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
-  const owner = findOwner(code, product?.id);
-  if (!owner) return;
+  const otherDish = findOwner(code, product?.id);
+  if (!otherDish) return;
   // For a dish without a code, ZarnFood sends iFood the id as the code. Only such a code can be replaced.
-  const isMadeFromId = code === String(owner.id) && owner.externalCode !== code;
-  if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
-  // Frees the typed code: `linkCode` replaces an empty code with the id of the owner's item at iFood.
-  const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
-  db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
-  enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
+  const isMadeFromId = code === String(otherDish.id) && otherDish.externalCode !== code;
+  if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
+  // Give the other dish a new code: `linkCode` replaces an empty code with the id of the dish's item at iFood.
+  const externalCode = linkCode({ ...parseExternalCode(otherDish.externalCode), externalCode: '' });
+  db.update(products).set({ externalCode }).where(eq(products.id, otherDish.id)).run();
+  enqueueSync('product', otherDish.id, 'upsert', 'soon', CHANGED.code);
 }
 
 /** The code to send for a dish: its own, or else its id. Undefined if another dish has that id as its code. */

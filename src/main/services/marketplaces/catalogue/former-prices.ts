@@ -33,10 +33,10 @@ export function addFormerPrices(platform: SyncPlatform): void {
 }
 
 /** Stores our current prices in place of those stored earlier. */
-export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
-  // For the first store (`isNew`), leave out this marketplace's separate prices, so that `matchMenus` sees them as
-  // changed by staff and keeps them.
-  const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
+export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
+  // For the first store, leave out this marketplace's separate prices, so that `matchMenus` sees them as changed by
+  // staff and keeps them.
+  const prices = { ...readPrices('price'), ...(!isFirstStore && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 

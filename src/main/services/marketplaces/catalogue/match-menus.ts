@@ -65,10 +65,8 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  // The marketplace may have newer prices if an old backup was restored (`isOurMenuOlder`), or before our first upload
-  // to 99Food (`tieOf` is empty).
-  const mayHaveNewerPrice = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
-  const updated = [...tied.filter(mayHaveNewerPrice), ...found];
+  const getsOurChanges = ([, dish]: Pair) => from.tieOf(dish) !== '';
+  const updated = [...tied.filter((pair) => isOurMenuOlder || !getsOurChanges(pair)), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
   const formerPrice = readFormerPrices(from.platform);
   for (const pair of updated) takeOver(from, pair, { formerPrice, keepsSetPrices, isOurMenuOlder });
@@ -162,9 +160,11 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
+    // The extras in `productExtras` are sold at iFood only, so they are never on another marketplace's menu.
+    const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
     // probably only been paused.
-    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras; // extras aren't sold at 99Food
+    const isOnlyPaused = row.available && isOnAnotherMenu;
     return listed.isAvailable || isOnlyPaused;
   };
   const columnsFor = (table: PricedTable, listed: ListedOption, row: Stored, unsentOfRow: number) => ({

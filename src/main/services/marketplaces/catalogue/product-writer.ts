@@ -143,13 +143,11 @@ export class ProductWriter {
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
-    // Keep a price that equals the listed one. If null replaced it, the marketplace's price would follow every change
-    // of the general price.
-    const isListed = storedPrice === listed.price;
-    // Without `getsOurChanges`, only a matched product's price for this marketplace can be newer than the listed one,
-    // because the general price isn't used there yet.
-    const mayBeNewer = this.getsOurChanges || (this.wasMatched && storedPrice !== null);
-    return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
+    const isAlreadyRight = storedPrice === listed.price;
+    // Before our first upload to 99Food, only prices that staff have set for 99Food alone are kept.
+    const isSetForMarketplace = this.wasMatched && storedPrice !== null;
+    const mayBeNewer = this.getsOurChanges || isSetForMarketplace;
+    return isAlreadyRight || (mayBeNewer && this.isUnsent(known, CHANGED.price));
   }
 
   /** True if the marketplace's menu decides whether the product is on sale in ZarnFood. */
