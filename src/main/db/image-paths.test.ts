@@ -60,13 +60,16 @@ test.each([
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
   'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a backup isn't a picture
-])('the migration of picture paths changes only the paths of pictures in the data folder, not %s', (reference) => {
-  const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
-  expect(repairProductPictures(reference)).toEqual([reference]);
-  expect(existsSync(backup)).toBe(true);
-});
+])(
+  'the migration to relative picture paths leaves a path unchanged if the data folder has no such picture: %s',
+  (reference) => {
+    const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
+    expect(repairProductPictures(reference)).toEqual([reference]);
+    expect(existsSync(backup)).toBe(true);
+  },
+);
 
-test("the migration of picture paths keeps a logo's old file if a setting still uses that file", () => {
+test('after copying the logo to a new file, the migration of picture paths keeps the old file if a setting needs it', () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();

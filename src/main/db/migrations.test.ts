@@ -62,7 +62,7 @@ test('if the first start failed halfway and is repeated, there is only one resta
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test("migration 0055 empties a backup's stored id differences if all of them are zero", async () => {
+test("migration 0055 empties a backup's list of changed ids if all the backup's orders and messages kept their ids", async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
@@ -94,7 +94,7 @@ test('migration 0054 deletes picture paths that are valid only at iFood, and que
   expect(queuedMenus()).toEqual(['digital_menu all']);
 });
 
-test('migration 0054 queues a comparison with iFood’s menu if a dish has options there that ZarnFood lacks', async () => {
+test('migration 0054 makes ZarnFood compare its menu with iFood’s if a dish has options that exist only at iFood', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers'; DELETE FROM menu_sync_queue;
     INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
   await runMigrations();

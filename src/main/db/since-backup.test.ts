@@ -65,9 +65,12 @@ test("after a restore, staff take over the AI attendant's chats that have an una
   restored.close();
 });
 
-test.each([false, true])(
-  'after a restore, the menus on the web, iFood and 99Food are updated, even if the old database was damaged (damaged: %s)',
-  async (isDamaged) => {
+test.each([
+  ['intact', false],
+  ['damaged', true],
+])(
+  'restoring a backup queues menu updates for the web menu, iFood and 99Food: the replaced database was %s',
+  async (_, isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
     const menu = `
@@ -412,7 +415,7 @@ test("restoring another computer's backup keeps this computer's orders, under ne
   restored.close();
 });
 
-test('orders that got new ids by the restore of another computer’s backup get their old ids back when it is undone', async () => {
+test('undoing the restore of another computer’s backup gives this computer’s orders their old ids back', async () => {
   writeTwoComputers();
   const former = `${file}.former`;
   copyFileSync(file, former);

@@ -42,7 +42,7 @@ test('staff can check over the network whether their session is still valid', ()
   expect(accessTo('auth:validateToken')).toBe('staff');
 });
 
-test('a sign-in over the network doesn’t save the e-mail and password for this computer’s automatic sign-in', async () => {
+test('when staff sign in from another device, the computer that runs ZarnFood doesn’t save their e-mail and password', async () => {
   const passwordHash = await bcrypt.hash('segredo', 4);
   db.insert(users).values({ name: 'Benta', email: 'benta@exemplo.com', passwordHash }).run();
   expect(await ask('auth:login', { email: 'benta@exemplo.com', password: 'segredo' })).toHaveProperty('token');
@@ -100,7 +100,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   },
 );
 
-test('saving delivery rules updates the fee and the radius in the restaurant’s profile; a fee by distance is stored as 0', async () => {
+test('saving a fixed delivery fee in the delivery rules also changes the fee in the restaurant’s profile', async () => {
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
   const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
   expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });

@@ -178,7 +178,7 @@ test('an administrator who registered offline can sign in even if the cloud refu
   expect((await signIn()).user.email).toBe(BENTA.email);
 });
 
-test('if an owner repeats the first setup of this computer while offline, the stored cloud account is kept', async () => {
+test('this computer keeps its cloud account’s token when the owner goes through the setup screens a second time without internet', async () => {
   await register();
   goOffline();
   await register({ isRegister: false });
@@ -216,7 +216,7 @@ test("if a password is changed offline and then reset in the cloud, only the clo
   await signIn('recuperada');
 });
 
-test('a password change isn’t sent to the cloud again if only the cloud’s response was lost', async () => {
+test('a password change that the cloud has stored isn’t sent again at the next sign-in, although the cloud’s response was lost', async () => {
   await register();
   cloud.behave(PROFILE, 'hang');
   await connect(0.01).updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });
@@ -340,7 +340,7 @@ test("if the owner chooses this computer's menu instead of the cloud's, the rest
   expect(changesFor('digital_menu')).toMatchObject([{ entityType: 'all' }]);
 });
 
-test("if this computer has lost its cloud account's data, the owner must choose at sign-in between its menu and the cloud's", async () => {
+test("if this computer no longer knows its cloud account, the owner must choose at sign-in between this computer's menu and the cloud's", async () => {
   await register();
   cloudAccount().menu = PASTA;
   db.insert(categories).values({ name: 'Sopas' }).run();
@@ -349,7 +349,7 @@ test("if this computer has lost its cloud account's data, the owner must choose 
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 });
 
-test("an owner who mistyped the password when setting up this computer offline can sign in with the cloud account's password", async () => {
+test("once online, the owner can sign in with the cloud account's password, even after mistyping it in the offline setup", async () => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false, password: 'segrrdo' });
@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user who was signed in before the slow cloud answered stays signed in if the cloud then refuses the password', async () => {
+test('a user stays signed in if the cloud refuses their password only after ZarnFood has signed them in', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if the password is changed while the cloud is checking the old one, the next sign-in sends the new one to the cloud', async () => {
+test('if an owner changes the password during a slow sign-in, the next sign-in also changes the password in the cloud', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

@@ -13,7 +13,7 @@ beforeEach(async () => {
 const home = { id: 1, street: 'Rua A', number: '10', default: true };
 const work = { id: 2, street: 'Rua B', number: '20', default: true };
 
-test('registering a known phone number updates its customer and keeps their other addresses', () => {
+test('registering a known phone number with a new address adds the address and keeps the customer’s old one', () => {
   const addresses = JSON.stringify([home]);
   const first = customerService.register({ phone: '11', name: 'Bia', notes: 'Sem cebola', addresses });
   const change = { name: 'Bianca', notes: '' };
@@ -29,7 +29,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('registering a known phone number under another name changes nothing if the call asks to keep existing names', () => {
+test('registering a known phone number under another name leaves the customer unchanged if the option `keep` is set', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });

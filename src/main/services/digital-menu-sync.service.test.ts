@@ -197,7 +197,7 @@ describe('orders', () => {
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
-  test('a web order that was held back for hours because its table was missing isn’t confirmed automatically', async () => {
+  test('a web order for an unknown table isn’t confirmed automatically if staff add the table only hours later', async () => {
     confirmAutomatically();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
     writeSetting('digital_menu_waiting_orders', { [late.id]: Date.now() - 18 * 60 * 60_000 });

@@ -34,20 +34,27 @@ const order = (fields: Partial<typeof orders.$inferInsert> = {}) => {
 const payouts = () => db.select().from(financialRecords).all();
 
 test.each([
-  [10, { payoutPlan: '1_week' }, '2024-01-17'], // one week later is a Wednesday, so it isn't postponed
-  [10, {}, '2024-02-07'],
-  [11, { payoutPlan: '1_week' }, '2024-01-24'],
-  [11, { payoutPlan: 'outro' }, '2024-02-14'],
-  [11, { anticipationEnabled: true }, '2024-01-12'], // early payouts may be on any weekday
+  // January 10 is a Wednesday. One week later is a Wednesday, too, so the payout isn't postponed.
+  ['one-week plan, ordered on January 10, paid on January 17', 10, '1_week', '2024-01-17'],
+  ['four-week plan, ordered on January 10, paid on February 7', 10, '4_weeks', '2024-02-07'],
+  ['one-week plan, ordered on January 11, paid on January 24', 11, '1_week', '2024-01-24'],
+  ['unknown plan, ordered on January 11, paid on February 14', 11, 'outro', '2024-02-14'],
 ])(
-  'iFood pays on a Wednesday after one or four weeks, or earlier for a fee: an order of January %i with %j is paid on %s',
-  (day, plan, dueDate) => {
-    financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, ...plan });
+  'iFood pays the restaurant on the first Wednesday that the payout plan allows: %s',
+  (_, day, payoutPlan, dueDate) => {
+    financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, payoutPlan });
     const [, month, date] = dueDate.split('-');
     const description = `Repasse iFood - Venc. ${date}/${month}/2024`;
     expect(payouts()).toMatchObject([{ dueDate, description, type: 'receivable', status: 'pending' }]);
   },
 );
+
+test('iFood pays the restaurant on the day after the order if the restaurant has chosen early payouts', () => {
+  const early = { ...CONFIG, anticipationEnabled: true };
+  financialService.processIFoodOnlineOrder(order({ createdAt: evening(11) }), early);
+  const description = 'Repasse iFood - Venc. 12/01/2024';
+  expect(payouts()).toMatchObject([{ dueDate: '2024-01-12', description, type: 'receivable', status: 'pending' }]);
+});
 
 test('an order that is processed twice is counted only once in the marketplace’s payout', () => {
   const first = order();
@@ -88,7 +95,7 @@ test('the restaurant gets separate payouts for iFood’s and 99Food’s orders',
   expect(new Set(names).size).toBe(names.length);
 });
 
-test('a refund lowers a payout that the restaurant hasn’t received yet', () => {
+test('a refund to a customer lowers the amount that iFood has yet to pay the restaurant', () => {
   const [first, second] = [order(), order({ total: 10 })];
   for (const each of [first, second]) financialService.processIFoodOnlineOrder(each, CONFIG);
   lowerPayout(first.id, 80);

@@ -88,7 +88,7 @@ test.each<[string, OpeningHours, boolean]>([
   },
 );
 
-test('the text of the opening hours groups days with the same hours, such as "Qui-Dom", only if they follow each other', () => {
+test('the AI attendant reads consecutive days with the same opening hours as one range, such as "Qui-Dom: Fechado"', () => {
   const hours = { seg: day('11:00', '15:00'), qua: day('11:00', '15:00') };
   expect(scheduleText(hours)).toBe('Seg: 11:00-15:00 | Ter: Fechado | Qua: 11:00-15:00 | Qui-Dom: Fechado');
 });

@@ -31,7 +31,7 @@ test('after five wrong PINs, each further wrong PIN doubles the waiting time, ev
   });
 });
 
-test('a waiter who mistypes the PIN twice every 12 minutes never has to wait', async () => {
+test('a waiter who enters two wrong PINs and then the right one every 12 minutes is never locked out', async () => {
   await runForAddress(PHONE, async () => {
     for (let minute = 0; minute < 360; minute += 12) {
       expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);

@@ -155,7 +155,7 @@ test('ingredients and past orders are kept when the menu from the cloud replaces
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test("a dish on both menus keeps its recipe, stock and iFood item when the cloud's menu replaces this computer's", () => {
+test("replacing this computer's menu with the cloud's keeps the recipe and stock of a dish that is on both menus", () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,
@@ -236,7 +236,7 @@ test('a restore from the cloud keeps our dishes if the cloud has stored no menu'
   expect(db.select().from(products).all()).toHaveLength(1);
 });
 
-test('a restore from the cloud deletes our dishes if the menu in the cloud is empty', () => {
+test('restoring an empty menu from the cloud deletes the dishes on this computer', () => {
   restoreFromCloud(menu({}));
   restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [] });
   expect(db.select().from(products).all()).toEqual([]);

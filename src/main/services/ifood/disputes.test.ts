@@ -152,11 +152,11 @@ test('each accepted partial cancellation lowers the order’s total once, whethe
 });
 
 test.each([
-  ['REJECT_CANCELLATION', 50],
-  ['ACCEPT_CANCELLATION', 45],
+  ['no refund', 'REJECT_CANCELLATION', 50],
+  ['a refund of R$ 5', 'ACCEPT_CANCELLATION', 45],
 ])(
-  'if staff don’t answer a request to take R$ 5 off an order of R$ 50 in time, the request’s `timeoutAction` decides: with %s, the order costs R$ %d',
-  (timeoutAction, total) => {
+  'if staff miss the deadline for answering a refund request, ZarnFood applies the outcome that iFood had announced: %s',
+  (_, timeoutAction, total) => {
     ask({ ...FIVE_REAIS_LESS, timeoutAction });
     settle({ status: 'EXPIRED' });
     settle({ status: 'EXPIRED' });
@@ -204,7 +204,7 @@ test('an iFood refund is subtracted from the cash register only once, even if iF
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
-test('if iFood reports a dispute’s result before the dispute itself, staff needn’t answer the dispute until the customer asks again', () => {
+test('staff aren’t asked to answer a dispute if iFood has already reported its result', () => {
   settle({ status: 'REJECTED' });
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });

@@ -355,7 +355,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('if iFood reports a new order as already sent out, ZarnFood prints its kitchen ticket only if this was less than ten minutes ago', async () => {
+test('the kitchen gets no ticket for an iFood order that was sent out more than ten minutes before ZarnFood received the order', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -462,23 +462,23 @@ function sendRefusedStatus(orderStatus: string | undefined, status: OrderStatus)
 }
 
 test.each([
-  ['CONFIRMED', 'confirmed'],
-  ['DISPATCHED', 'confirmed'],
-  ['CANCELLED', 'delivering'],
+  ['confirming a confirmed order', 'CONFIRMED', 'confirmed'],
+  ['confirming an order that is on its way', 'DISPATCHED', 'confirmed'],
+  ['sending out a cancelled order', 'CANCELLED', 'delivering'],
 ] as const)(
-  'a status that iFood refuses counts as accepted if the order already has this status or a later one at iFood: iFood has %s, ZarnFood sends "%s"',
-  async (there, status) => {
+  'updateOrderStatus() returns "accepted" if iFood refuses a status change that is no longer needed: %s',
+  async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
 );
 
 test.each([
-  ['PLACED', 'confirmed'], // the refused status is skipped, and iFood gets the next one
-  [undefined, 'confirmed'],
-  ['CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
+  ['confirming a new order', 'PLACED', 'confirmed'], // the refused status is skipped, and iFood gets the next one
+  ['confirming an order without a status', undefined, 'confirmed'],
+  ['cancelling a delivered order', 'CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'updateOrderStatus() returns "refused" if iFood refuses a status that the order hasn’t reached at iFood: iFood has %s, ZarnFood sends "%s"',
-  async (there, status) => {
+  'updateOrderStatus() returns "refused" if iFood doesn’t allow a status change that is needed: %s',
+  async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },
 );

@@ -38,7 +38,7 @@ async function pair() {
 const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('pairing with iFood connects the restaurant’s store', async () => {
+test('entering iFood’s authorization code connects ZarnFood to the restaurant’s store at iFood', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
 });
@@ -97,7 +97,7 @@ test('an iFood store that is connected on another computer moves to this one onl
   account.ifoodSession!.keeper = keeper;
 });
 
-test('if the central server is down when ZarnFood starts, staff learn later that their iFood store is connected on another computer', async () => {
+test('as soon as ZarnFood reaches the central server, staff are notified that their iFood store is already connected on another computer', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -137,7 +137,7 @@ test('sending an order’s status to iFood throws an error after the pairing was
   await expect(ifoodService.updateOrderStatus(order.id, 'confirmed')).rejects.toThrow('não está conectado');
 });
 
-test('a store whose pairing was lost gets its settings back when it is paired again', async () => {
+test('connecting an iFood store again after a lost connection restores the settings that staff chose last', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
   await losePairing();

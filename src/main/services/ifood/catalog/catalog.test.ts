@@ -179,7 +179,7 @@ describe('downloading', () => {
     ]);
   });
 
-  test('replacing our menu with iFood’s keeps all ingredients, and the recipes and sales of dishes that are on both menus', async () => {
+  test('replacing ZarnFood’s menu with iFood’s keeps the recipe of a dish that is on both menus', async () => {
     const [pizzas, pantry] = [addCategory('Pizzas'), addCategory('Insumos')];
     addCategory('Vazia');
     const flour = add({ categoryId: pantry, name: 'Farinha', productType: 'ingredient' });
@@ -265,7 +265,7 @@ test.each([
   ['iFood’s ids are stored with our dishes', false],
   ['iFood’s ids were lost in a restore', true],
 ])(
-  'two dishes stay separate items at iFood, even if one dish’s code is the other dish’s id: %s',
+  'two dishes stay separate items at iFood if staff enter one dish’s ZarnFood id as the other dish’s code: %s',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -494,7 +494,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('iFood’s menu is read only once for three new dishes, even if iFood takes more than five seconds to list it', async () => {
+  test('uploading three new dishes downloads iFood’s menu only once, even if the download takes longer than the cache’s five seconds', async () => {
     const [send, now] = [globalThis.fetch, performance.now()];
     const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
     let reads = 0;
@@ -551,7 +551,7 @@ describe('single products', () => {
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('sending a dish to iFood fails if its sold-out option can’t be switched off there', async () => {
+  test('sending a dish to iFood fails if an extra has run out but iFood doesn’t take that extra off sale', async () => {
     const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, 'fail');
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
@@ -622,13 +622,28 @@ describe('many products at once', () => {
   });
 
   test.each([
-    [{ adjustmentType: 'percentage', value: -10, target: 'ifood' }, { price: 50, ifoodPrice: 49.5 }, 49.5],
-    [{ adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],
-    [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
-    [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
+    [
+      'taking 10% off the iFood price',
+      { adjustmentType: 'percentage', value: -10, target: 'ifood' },
+      { price: 50, ifoodPrice: 49.5 },
+      49.5,
+    ],
+    ['adding R$ 2 to the general price', { adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],
+    [
+      'taking R$ 80 off the iFood price, which stops at R$ 0.01',
+      { adjustmentType: 'fixed', value: -80, target: 'ifood' },
+      { price: 50, ifoodPrice: 0.01 },
+      0.01,
+    ],
+    [
+      'replacing the iFood price by the general price',
+      { adjustmentType: 'equalize' },
+      { price: 50, ifoodPrice: null },
+      50,
+    ],
   ] as const)(
-    'a price adjustment changes either a dish’s general price or its iFood price, never both: %j',
-    async (adjustment, prices, charged) => {
+    'a price adjustment changes only one of a dish’s two prices, the general price or the iFood price: %s',
+    async (_, adjustment, prices, charged) => {
       expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
         success: true,
       });
@@ -725,7 +740,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('if staff give a dish’s code to another dish while iFood is switching the first dish by this code, the other dish is sent to iFood again', async () => {
+  test('if staff give Margherita’s code to Calabresa while iFood is taking Margherita off sale, Calabresa is sent to iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -787,7 +802,7 @@ test('switching on a category queues its dishes for iFood if they weren’t uplo
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching off a category without dishes in ZarnFood leaves iFood’s category of the same name on sale, because that one may have dishes', async () => {
+test('switching off an empty category in ZarnFood leaves iFood’s category of the same name on sale', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
