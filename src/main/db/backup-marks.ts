@@ -1,13 +1,8 @@
 import type Database from 'better-sqlite3';
 
 /*
- * Right before each backup, a random text (`mark`) is stored in the database, so the backup contains it, too. When a
- * backup is restored and this computer's database lacks its mark, the backup is another computer's. Order 101 is a
- * different order there.
- *
- * Restoring another computer's backup gives this computer's rows new ids: order 1 may become order 151. This computer's
- * earlier backups contain the old ids. For each of them, the column `numbers` then says which new ids belong to the old
- * ones.
+ * Tells whether a backup was made from this computer's database. Right before each backup, a random text is stored in
+ * the table `backup_marks`, so the backup contains the text, too. A restore looks for it in this computer's database.
  */
 
 /** `{ orders: [150, 0] }` means: order 151 of this database is order 1 of the other one, and so on. */
@@ -74,12 +69,9 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
     .map((numbers) => JSON.parse(numbers) as Partial<IdOffsets>);
 }
 
-/**
- * Stores in the restored database (`backup`) how its ids differ from those in each earlier backup, which may be
- * restored later. `offsets` says which new ids this computer's rows got.
- */
+/** Stores in the backup which new ids (`offsets`) this computer's rows got there. Later restores need to know them. */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // Replaces NULL, which means that no other computer's rows were added, because this computer's rows were added now.
+  // With NULL, `compareWithBackup` would later return `same`, although this computer's rows were added to the backup.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
   // Adds the marks of this computer's earlier backups, each with new offsets, because this computer's rows got new ids.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');

@@ -46,10 +46,7 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
-/**
- * Copies to the backup which items at iFood and 99Food belong to the dishes. Stores ZarnFood's menu from before the
- * restore as `undone_menu`, so that the marketplaces are later sent what the restore has changed.
- */
+/** Copies the dishes' ids at iFood and 99Food to the backup, and ZarnFood's present menu as `undone_menu`. */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO backup.settings (key, value) SELECT 'undone_menu', json_object(

@@ -68,10 +68,7 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/**
- * Raises the last used id of each table in the restored database, so that new rows don't get the id of a row that this
- * computer has deleted. Restoring an older backup may bring the deleted row back.
- */
+/** Raises each table's last used id in the backup, so that a new row never gets the id of a deleted one. */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)

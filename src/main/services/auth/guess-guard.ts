@@ -59,8 +59,7 @@ export class GuessGuard {
       }
     };
     try {
-      // Checks that wait for the server skip the queue. This computer and waiters' phones have separate queues, so that
-      // staff here don't wait for the phones' checks.
+      // Waiters' phones have their own queue, so that staff at this computer don't wait for the phones' checks.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;

@@ -154,10 +154,7 @@ interface CentralServerOptions {
 /** The server sends no error codes. One of these words in its text means that the credentials are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-/**
- * Returns the reply, or throws the server's error text. Without such a text, staff see `httpError` after an HTTP error,
- * and `noReason` after an incomplete reply.
- */
+/** Returns the server's reply. If the request has failed, throws an error that tells staff why. */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, noReason: string, httpError?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
   const { status = 0 } = answer.kind === 'unconfirmed' ? {} : answer;

@@ -173,10 +173,7 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/**
- * Describes the web menu. `tieOf` returns no dish id, because the menu may come from a computer where other dishes have
- * these ids.
- */
+/** `tieOf` returns no id, because dish 7 may be a different dish on the computer that uploaded the web menu. */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
 /**
