@@ -8,11 +8,8 @@ import type Database from 'better-sqlite3';
 /** `{ orders: [150, 0] }` means: order 151 of this database is order 1 of the other one, and so on. */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
-/**
- * The value of `backup_marks.numbers` if another computer's rows were added to this database after the backup, but none
- * of the backup's rows got a new id.
- */
-const JOINED = '{}';
+/** Empty `IdOffsets` as JSON: all rows have kept their ids. */
+const NO_OFFSETS = '{}';
 
 /** Selects the backup's orders and messages that this computer's database (`present`) lacks. */
 const MISSING_ROWS = `
@@ -48,21 +45,20 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
-  return numbers === JOINED ? 'joined' : (JSON.parse(numbers) as IdOffsets);
+  return numbers === NO_OFFSETS ? 'joined' : (JSON.parse(numbers) as IdOffsets);
 }
 
 /**
- * Finds the earlier backups whose rows are in this computer's database (`original`) and in the backup to restore
- * (`backup`). Returns, for each, how the ids of its rows differ between the two databases.
+ * Returns how the ids of one row may differ between the two databases. For example, order 151 of this computer
+ * (`original`) may be order 1 of the backup (`backup`).
  */
-export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
-  // Takes only earlier backups whose orders kept their ids in `backup` (orders[0] equals orders[1]), because
-  // `original.numbers` doesn't know new ids in `backup`.
+export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsets>[] {
+  const ordersKeptIdsInBackup = "backup.numbers ->> '$.orders[0]' IS backup.numbers ->> '$.orders[1]'";
   return connection
     .prepare<[], string>(
-      `SELECT DISTINCT coalesce(original.numbers, '${JOINED}')
+      `SELECT DISTINCT coalesce(original.numbers, '${NO_OFFSETS}')
         FROM backup.backup_marks AS backup JOIN original.backup_marks AS original USING (mark)
-        WHERE backup.numbers ->> '$.orders[0]' IS backup.numbers ->> '$.orders[1]'`,
+        WHERE ${ordersKeptIdsInBackup}`,
     )
     .pluck()
     .all()
@@ -72,7 +68,7 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 /** Stores in the backup which new ids (`offsets`) this computer's rows got there. Later restores need to know them. */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   // With NULL, `compareWithBackup` would later return `same`, although this computer's rows were added to the backup.
-  connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
+  connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(NO_OFFSETS);
   // Adds the marks of this computer's earlier backups, each with new offsets, because this computer's rows got new ids.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
@@ -81,13 +77,12 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     )
     .all();
   for (const { mark, numbers } of ownMarks) {
-    const earlier = JSON.parse(numbers ?? JOINED) as Partial<IdOffsets>;
+    const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // Takes the greater first number, because each pair converts only those old ids of this computer that are above
-      // the pair's first number.
-      const last = Math.max(toNewId[0], toMarkedId[0]);
-      return [table, [translate(last, toNewId), translate(last, toMarkedId)]];
+      // An offset such as [150, 0] only applies to ids above 150.
+      const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
+      return [table, [translate(lastWithoutOffset, toNewId), translate(lastWithoutOffset, toMarkedId)]];
     });
     add.run(mark, JSON.stringify(Object.fromEntries(combined)));
   }

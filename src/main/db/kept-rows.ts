@@ -196,15 +196,16 @@ const copyOrders = (condition: string): string => `
     WHERE dispute_id IN (SELECT id FROM backup.order_disputes);
 `;
 
-/**
- * Copies open online orders from this computer's database to the backup before it is restored. Otherwise they would be
- * lost, because iFood, 99Food, the web menu and WhatsApp don't send an order again.
- */
-export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
-  EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
-    AND backup.created_at = present.created_at AND backup.status NOT IN ('delivered', 'cancelled'))
-  OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
-    AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
+const IS_OPEN_IN_BACKUP = `EXISTS (
+  SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
+    AND backup.created_at = present.created_at AND backup.status NOT IN ('delivered', 'cancelled'))`;
+const IS_NEW_AND_OPEN = `(
+  status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
+    AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
+
+/** Copies online orders to the backup, because iFood, 99Food, the web menu and WhatsApp don't send an order again. */
+export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
+  AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);
 
 /** Copies all sales from this computer's database to the backup that will replace it, so that no sale is lost. */
 export const COPY_ALL_SALES = `${COPY_CHATS}

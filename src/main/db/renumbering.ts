@@ -1,6 +1,6 @@
 import type Database from 'better-sqlite3';
 
-import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './backup-marks';
+import { findPossibleOffsets, type IdOffsets, updateBackupMarks } from './backup-marks';
 
 /*
  * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
@@ -43,7 +43,7 @@ export function copyUnderNewIds(
 
 /** Finds new ids for the rows that only this computer has: in each table, the ids after the backup's last used one. */
 function findFreeIds(connection: Database.Database): IdOffsets {
-  const sharedBackups = offsetsToSharedBackups(connection);
+  const possibleOffsets = findPossibleOffsets(connection);
   /** This computer's rows up to the returned id are in the backup already. */
   const lastSharedId = (table: string, date: string) => {
     const find = connection
@@ -52,7 +52,7 @@ function findFreeIds(connection: Database.Database): IdOffsets {
           JOIN backup.${table} AS backup ON backup.id = original.id + ? AND backup.${date} = original.${date}`,
       )
       .pluck();
-    return Math.max(0, ...sharedBackups.map((offsets) => find.get(difference(offsets[table]))!));
+    return Math.max(0, ...possibleOffsets.map((offsets) => find.get(difference(offsets[table]))!));
   };
   const lastUsedId = connection
     .prepare<[string], number>('SELECT seq FROM backup.sqlite_sequence WHERE name = ?')

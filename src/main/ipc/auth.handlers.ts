@@ -7,12 +7,11 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // Saves the credentials for an automatic sign-in at the next start, but not for requests from inside the back end.
   handle(
     IpcChannel.AUTH_LOGIN,
-    ({ window }, credentials) =>
+    ({ window: callingWindow }, credentials) =>
       authService.login(credentials?.email ?? '', credentials?.password ?? '', {
-        remember: window !== undefined,
+        remember: callingWindow !== undefined,
         menu: credentials?.menu,
       }),
     'window',

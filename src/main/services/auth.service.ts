@@ -85,11 +85,12 @@ export class AuthService {
       // If the owner has chosen a menu (`menu`), wait until it is in place.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
-    const hasNewEmail = Boolean(unsent?.formerEmail);
-    const isFormerPassword = unsent !== undefined && password === unsent.formerPassword;
-    // Refuses the password, which is wrong on this computer (`isRightHere`). The cloud isn't asked, because it still
-    // has the user's old e-mail or password.
-    if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
+    if (unsent) {
+      const hasNewEmail = Boolean(unsent.formerEmail);
+      const isFormerPassword = password === unsent.formerPassword;
+      // Doesn't ask the cloud, because it hasn't received the user's new e-mail or password yet.
+      if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
+    }
 
     const answer = this.cloud.signIn(email, password, menu);
     const cloud = await (isRightHere ? this.withinCloudWait(answer) : answer).catch((error: unknown) => {
@@ -261,12 +262,10 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
   return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
 }
 
-/**
- * Returns the change of a user that must still be sent to the cloud. If this computer has no cloud account (no AI
- * token), that is the registration.
- */
+/** Returns the change of a user's account that the cloud hasn't received yet, such as a new password. */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
-  return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
+  const hasCloudAccount = cloudAccountService.getAiToken() !== undefined;
+  return unsentChanges.of(id) ?? (hasCloudAccount ? undefined : { isRegistration: true });
 }
 
 function keepSignIn(email: string, password: string): void {

@@ -169,10 +169,9 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  const taken = orderService.findRequest(requestId);
-  // Stops if the messages have placed an order before, because they are processed again after a power cut. An editable
-  // order may go on: it is changed below, and no second one is placed.
-  if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
+  // Finds the order that the customer's message has already placed. After a power cut, messages are answered again.
+  const placedBefore = orderService.findRequest(requestId);
+  if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);
   return { draft };

@@ -50,11 +50,9 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
   const { id: orderId, orderType, paymentMethod, changeFor } = active;
-  // Adds the cart's dishes to the current order, but not if the draft has an order id, because then they were already
-  // ordered with an earlier order.
-  const added = draft.orderId ? [] : items;
+  const notYetOrdered = draft.orderId ? [] : items;
   const address = placeOf(active) ?? null;
-  return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...added] };
+  return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...notYetOrdered] };
 }
 
 const placeOf = ({ addressSnapshot }: OrderDetails) => parseJson(addressSnapshot) as Place;

@@ -141,8 +141,8 @@ export class CentralServer {
   }
 }
 
-/** True if the server has received our request. Any success status shows that, even if the answer isn't valid JSON. */
-export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
+/** True if the HTTP status is a success, even if the response isn't valid JSON. */
+export const hasSuccessStatus = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 
 interface CentralServerOptions {

@@ -2,7 +2,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { repeat } from '@main/utils/repeat';
 import { z } from 'zod';
 
-import { centralServer, wasReceived } from '../cloud/central-server';
+import { centralServer, hasSuccessStatus } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { identifyThisComputer } from './keeper';
@@ -63,7 +63,7 @@ export class CloudCopy {
         timeoutMs: CALL_LIMIT_MS,
         reply: z.unknown(),
       };
-      this.hasArrived = wasReceived(await centralServer.call('PUT', this.path, call));
+      this.hasArrived = hasSuccessStatus(await centralServer.call('PUT', this.path, call));
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);
     }
@@ -109,7 +109,7 @@ export class CloudCopy {
     try {
       const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       const answer = await centralServer.call('DELETE', this.path, call);
-      return wasReceived(answer) || (answer.kind === 'refused' && answer.status === 404);
+      return hasSuccessStatus(answer) || (answer.kind === 'refused' && answer.status === 404);
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração continua na nuvem', error);
       return false;

@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-import { replyOrRefuse, centralServer, wasReceived } from '../cloud/central-server';
+import { replyOrRefuse, centralServer, hasSuccessStatus } from '../cloud/central-server';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { handleEvents } from '../marketplaces/event-pass';
 import { isServedElsewhere } from '../marketplaces/keeper';
@@ -48,5 +48,5 @@ async function acknowledge(events: NineFoodEvent[]): Promise<void> {
     timeoutMs: CALL_LIMIT_MS,
     reply: z.unknown(),
   });
-  if (!wasReceived(answer)) throw new Refusal(NOT_ACKNOWLEDGED);
+  if (!hasSuccessStatus(answer)) throw new Refusal(NOT_ACKNOWLEDGED);
 }

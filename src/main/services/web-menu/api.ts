@@ -2,7 +2,7 @@ import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
 import { cloudAccountService } from '../cloud-account.service';
-import { centralServer, wasReceived } from '../cloud/central-server';
+import { centralServer, hasSuccessStatus } from '../cloud/central-server';
 import type { StatusAnswer } from '../outlets';
 
 const NOT_CONNECTED = 'web_menu_not_connected';
@@ -37,8 +37,10 @@ async function ask<Reply>(
   if (answer.kind === 'accepted') return answer.reply;
   // If `reply` accepts `undefined`, the caller needs no data from the response. Any successful HTTP status is enough.
   const withoutData = reply.safeParse(undefined);
-  if (withoutData.success && wasReceived(answer)) return withoutData.data;
-  throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
+  if (withoutData.success && hasSuccessStatus(answer)) return withoutData.data;
+  throw new Refusal(
+    (answer.kind === 'unanswered' && hasSuccessStatus(answer) ? undefined : answer.error) ?? invalidAnswer,
+  );
 }
 
 const success = z.object({ success: z.literal(true) });
@@ -75,7 +77,7 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   if (!token) return 'later';
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
-  if (answer.kind === 'accepted' || wasReceived(answer)) return 'accepted';
+  if (answer.kind === 'accepted' || hasSuccessStatus(answer)) return 'accepted';
   // HTTP 401 means that the restaurant must sign in again. Other refusals may mean that the status is already set.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
