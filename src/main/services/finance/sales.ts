@@ -41,10 +41,7 @@ export const holdsMoney = not(
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/**
- * The order's total without the part paid online. Orders paid fully online give the whole total, because their
- * `paidOnline` is 0.
- */
+/** The amount for the order's `paymentMethod`: the total without `paidOnline`, the part that was paid earlier. */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];

@@ -42,7 +42,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Record an outage if no store is connected. If the request below fails, ZarnFood retries it once iFood answers.
+  // Record that iFood can't be reached, so that the outbox retries the status as soon as iFood answers again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
   // deliveries.

@@ -29,8 +29,6 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // When the menus are merged, keep the earlier prices that are stored, because the marketplace's menu may contain
-      // them until it gets our current prices.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

@@ -31,7 +31,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** Only for 99Food: the value of `tie`, which our product must store. Undefined if `tie` is our product's own id. */
+  /** The item's id at 99Food. Undefined for an item uploaded from ZarnFood, because its id is our product's own id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */

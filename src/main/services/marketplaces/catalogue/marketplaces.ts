@@ -19,7 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Empty before our first upload to 99Food (`lastSyncAt` is null), because 99Food may use this id for another dish.
+  // 99Food only gets our dishes' ids with the first upload of our menu (`lastSyncAt`).
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,
