@@ -66,17 +66,15 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /**
-   * Adds a customer, or updates the known one with this phone number. With `keep`, a known customer who has another
-   * name stays unchanged (`isTaken`).
-   */
+  /** Adds a customer, or updates the known one with this phone number. */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
       const known = this.findByPhone(customer.phone);
       if (!known) return announceChange(db.insert(customers).values(customer).returning().get());
       const { name = known.name } = customer;
-      if (keep && name !== known.name && !isUnnamed(known)) return { ...known, isTaken: true };
+      const hasOtherName = name !== known.name && !isUnnamed(known);
+      if (keep && hasOtherName) return { ...known, isTaken: true };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
       // The given phone number may be written differently. Keep the stored one, because messages have been sent to it.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;

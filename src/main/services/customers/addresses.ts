@@ -8,10 +8,9 @@ import { identityText, withEntries } from '@shared/utils/changes';
  * customer's addresses, returns the customer's default address.
  */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
-  // Takes an address that isn't among the customer's stored ones as removed by staff, because each address from the
-  // chat is stored there.
-  const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
-  const address = (isGone ? undefined : said) ?? deliveryAddress(known);
+  // Each address from the chat is added to the customer's addresses. If one is missing, staff have removed it.
+  const isRemovedByStaff = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
+  const address = (isRemovedByStaff ? undefined : said) ?? deliveryAddress(known);
   if (!address) return null;
   const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
   return { street, number, neighborhood, complement, city, zip };

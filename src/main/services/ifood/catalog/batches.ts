@@ -66,9 +66,9 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // Leaves out dishes that are off sale if only prices were sent, because iFood may sell them until the sync queue
-    // sends their status.
-    const dishesThatCanWait = sent.filter((dish) => field === 'status' || isOffered(dish));
+    // A batch of prices doesn't take sold-out dishes off sale at iFood. The sync queue must do that soon.
+    const mustGoOffSale = (dish: Product) => field === 'price' && !isOffered(dish);
+    const dishesThatCanWait = sent.filter((dish) => !mustGoOffSale(dish));
     // Lets the sync queue send these dishes last, because iFood has just got them in the batch. They stay queued in
     // case the batch fails.
     sendLast(
@@ -114,9 +114,9 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // Checks the dish itself, and the dish that has its code now. iFood may have changed the second one, because a
-    // batch names dishes by code.
-    for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
+    // If staff have given the dish's code to another dish meanwhile, iFood may have changed that other dish.
+    const dishWithThisCode = byCode.get(codes.get(tie));
+    for (const now of [byTie.get(tie), dishWithThisCode]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }
     if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);

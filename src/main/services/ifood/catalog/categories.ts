@@ -72,11 +72,15 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /** True if the dish's item must be "on sale" at iFood, where it is in the category `ifoodCategoryId`. */
-export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
-  isOffered(product) &&
-  // Keeps "on sale" if only the dish's category is off sale, because iFood sells nothing from such a category. In
-  // another category at iFood, the item would be sold.
-  (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
+export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
+  if (!isOffered(product)) return false;
+  if (isCategoryOn(product)) return true;
+  // The dish's category is off sale, so iFood sells nothing from it. Only an item that iFood has in another category
+  // must go off sale itself.
+  const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
+  const isInOtherCategory = Boolean(ifoodCategoryId) && ifoodCategoryId !== ownCategoryId;
+  return !isInOtherCategory;
+}
 
 /**
  * Returns true if a category has no dishes, and removes its stored iFood id. iFood's category stays unchanged, because

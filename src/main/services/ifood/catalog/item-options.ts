@@ -21,10 +21,9 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // Recognises a group that staff have renamed in ZarnFood, because `optionsToKeep` has our group's id for each
-    // option that exists only at iFood.
-    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
-    const known = namesake ?? groups.others.find(isRenamed);
+    // If staff have renamed the group in ZarnFood, iFood's group is found by its options instead of its name.
+    const hasOptionOfOurGroup = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
+    const known = namesake ?? groups.others.find(hasOptionOfOurGroup);
     const options = compare(known?.options ?? [], group.options);
     const others = options.others.filter(({ id }) => id in optionsToKeep);
     const chosen = options.ours.map(([{ choice, ...option }, same]) => {
@@ -36,9 +35,9 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Lets customers choose all extras (`ourId` 0), including extras that exist only at iFood. Other groups keep the
-    // maximum that staff have set.
-    return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
+    const isExtrasGroup = ourId === 0;
+    // Customers may choose all extras, including those that exist only at iFood (`others`).
+    return { ...group, max: isExtrasGroup ? max + others.length : max, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
     // A group that ZarnFood created and no longer has isn't sent back, so that iFood deletes the group.

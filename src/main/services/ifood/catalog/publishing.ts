@@ -140,8 +140,6 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // Allows options to be put on sale at iFood, even some that staff have paused there, because `CHANGED.switched`
-  // doesn't say which option was switched.
   const mayPutOnSale = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -150,9 +148,9 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  // Returns false if an option is missing at iFood, so that the caller sends the whole dish. Options that only went off
-  // sale needn't be added.
-  return !mayPutOnSale || pairs.every(({ option }) => option);
+  // An option that iFood doesn't have yet can only be added by sending the whole dish.
+  const mustAddOption = mayPutOnSale && pairs.some(({ option }) => !option);
+  return !mustAddOption;
 }
 
 /**
@@ -174,13 +172,12 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const itemId = product && IFOOD.tieOf(product);
   // iFood has no item for this dish. Nothing needs to be sent until the dish is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // Checks whether iFood really has the item, because `itemId` is stored before the dish is first sent, and that
-  // request may have failed.
+  // Nothing has changed, so the dish is only sent if iFood's menu lacks it.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // Makes the caller send the whole dish, which fails and asks staff for a price. iFood would accept a price of 0.
+  // iFood would accept a price of 0. Returning false leads to `syncProduct`, which throws an error about the price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.

@@ -34,9 +34,10 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // For the first store, leave out this marketplace's separate prices, so that `matchMenus` sees them as changed by
-  // staff and keeps them.
-  const prices = { ...readPrices('price'), ...(!isFirstStore && readPrices(priceColumn)) };
+  // `matchMenus` may overwrite the special prices that are stored here. So those that staff set before the first store
+  // was connected are left out.
+  const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
+  const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
@@ -52,8 +53,9 @@ export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // Return null if an option's general price has changed, because staff couldn't see or correct a separate price for
-  // this marketplace.
-  const isChangedOption = table !== products && former !== undefined && former !== general;
-  return isChangedOption ? null : ownPrice(listed, general, former);
+  const isOption = table !== products;
+  const isChangedInZarnFood = former !== undefined && former !== general;
+  // If staff have changed an option's price in ZarnFood, the new price applies at the marketplace as well.
+  if (isOption && isChangedInZarnFood) return null;
+  return ownPrice(listed, general, former);
 }
