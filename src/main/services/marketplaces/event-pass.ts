@@ -35,7 +35,10 @@ const ORDERS_AT_ONCE = 6;
 /** How long the ids of handled events are stored. Marketplaces don't repeat events that are older than a week. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
-/** Handles a marketplace's events, those of one order in turn. Resolves to false if an event failed. */
+/**
+ * Handles a marketplace's events, those of one order in turn. Resolves to false if an event failed, unless the
+ * marketplace only lacked the order's data.
+ */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
   events: Event[],

@@ -88,8 +88,8 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Rethrow the error, so that the marketplace sends the event again. Old events are dropped once staff know that
-      // their order can't be read.
+      // Rethrow the error, so that the marketplace sends the event again. An old event is dropped, but only if staff
+      // were notified and the marketplace has answered without readable details.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};

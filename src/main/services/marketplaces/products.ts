@@ -73,7 +73,8 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // If a product has no code, ZarnFood sends its id as the code.
+    // If a product has no code, ZarnFood sends its id as the code. The name must fit as well, because the number may
+    // also be another product's code from the restaurant's former program.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

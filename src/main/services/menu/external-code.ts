@@ -40,7 +40,7 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
 /** Returns the new `external_code` after staff have typed a code. Any ids from iFood in the stored value must stay. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
-  // If staff have emptied the field, the old code stays, because the stored value must have one between iFood's ids.
+  // If staff have emptied the field, the old code stays, because iFood's orders still name the dish by this code.
   if (!typed || typed === getDisplayExternalCode(stored)) return stored;
   const [itemId, , productId = ''] = stored.split(':');
   return `${itemId}:${typed}:${productId}`;

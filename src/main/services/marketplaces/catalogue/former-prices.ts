@@ -55,7 +55,8 @@ export function priceFromListing(
 ): number | null {
   const isOption = table !== products;
   const isChangedInZarnFood = former !== undefined && former !== general;
-  // If staff have changed an option's price in ZarnFood, the new price applies at the marketplace as well.
+  // Once staff have changed an option's price in ZarnFood, the new price applies at all marketplaces, because no screen
+  // sets an option's price for one marketplace only.
   if (isOption && isChangedInZarnFood) return null;
   return ownPrice(listed, general, former);
 }

@@ -19,7 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // 99Food only gets our dishes' ids with the first upload of our menu (`lastSyncAt`).
+  // Before the first upload of our menu (`lastSyncAt`), 99Food may use our dish's id for another dish.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

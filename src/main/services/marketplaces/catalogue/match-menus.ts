@@ -26,10 +26,12 @@ import { findExtrasGroup, pairByName } from './product-writer';
  *
  * 1. `matchDishes` finds our dish for each item. `tieDish` stores the item's id with the dish, so that both may be
  *    renamed.
- * 2. Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, its `ifoodPrice` becomes 55.
+ * 2. Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, its `ifoodPrice` becomes 55. But if 55
+ *    is only ZarnFood's former price (see `former-prices.ts`), the new price of 50 applies at iFood, too.
  * 3. A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
  *    sale in ZarnFood.
- * 4. After an old backup was restored (`isOurMenuOlder`), the marketplace's menu decides what is on sale.
+ * 4. After an old backup was restored (`isOurMenuOlder`), the marketplace's menu decides what is on sale, except for
+ *    dishes that staff have put on or off sale since the restore.
  */
 
 type Pair = [ListedProduct, Product];
@@ -160,7 +162,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // The extras in `productExtras` are sold at iFood only, so they are never on another marketplace's menu.
+    // Of the marketplaces, only iFood gets the extras in `productExtras`, so they are never on another one's menu.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
     // probably only been paused.

@@ -1,7 +1,7 @@
 import { steadyNow } from '@main/utils/clock';
 
 /**
- * How long a downloaded menu is reused. This is short, because an old menu doesn't show which dishes staff have just
+ * How long a downloaded menu is reused. With an older menu, ZarnFood could put a dish back on sale that staff have just
  * paused at the marketplace.
  */
 const LASTS_MS = 5000;
