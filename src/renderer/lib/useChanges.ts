@@ -11,7 +11,10 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /** Call this after `changes` were saved. Edits that the user has made meanwhile are kept. */
+    /**
+     * Call this after `changes` were saved and `stored` was loaded again. Edits that the user has made meanwhile are
+     * kept.
+     */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

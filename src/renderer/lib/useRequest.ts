@@ -21,8 +21,8 @@ export interface RequestOptions {
   /** How often the data is loaded again, in milliseconds. */
   every?: number;
   /**
-   * Shows the old data until the new data is loaded. Don't use this for a single customer's data, or staff may see
-   * another customer's.
+   * After `args` change, shows the old data until the new data is loaded. Don't use this for a single customer's data,
+   * or staff may see another customer's.
    */
   keepPrevious?: boolean;
 }

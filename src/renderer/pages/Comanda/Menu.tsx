@@ -95,7 +95,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** True if an option that costs extra must be chosen. This page has no options, so the cashier must enter the dish. */
+/** True if an option that costs extra must be chosen. This page has no options, and would sell the dish too cheaply. */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

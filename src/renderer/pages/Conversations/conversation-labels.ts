@@ -65,7 +65,10 @@ const PASSES: Record<ConversationFilter, (conversation: ConversationEntry) => bo
 
 export const nameOf = ({ customerName }: ConversationEntry): string => customerName || 'Cliente';
 
-/** Filters the loaded chats until the back end has searched all chats. Both must use the same rules. */
+/**
+ * Filters the loaded chats at once, without waiting for the back end's search. Both must use the same rules, or else
+ * this filter would hide chats that the back end has found.
+ */
 export function findConversations(
   conversations: ConversationEntry[],
   search: string,

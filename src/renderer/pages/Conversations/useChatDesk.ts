@@ -62,7 +62,7 @@ function useLinkedConversation(): void {
   useEffect(() => {
     if (!linkedId) return;
     void useConversationStore.getState().selectConversation(linkedId);
-    // Remove the id, so that another click on the notice changes the URL and opens the chat again.
+    // Remove the id, so that the next click on a notice about this chat changes the URL and opens the chat again.
     setQuery({}, { replace: true });
   }, [linkedId, setQuery]);
 }

@@ -34,7 +34,7 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /** How long ago the order came. For a scheduled order, the time until it is due. */
+  /** How long ago the order came. For a scheduled order that isn't due yet, the time until it is due. */
   waitingTime: string;
 }
 

@@ -7,7 +7,10 @@ import type { Marketplace } from './marketplaces';
 
 interface CatalogExchangeProps {
   marketplace: Marketplace;
-  /** True while the marketplace's menu has dishes that ZarnFood doesn't know. ZarnFood then sends no menu changes. */
+  /**
+   * True while the marketplace's menu has dishes or options that ZarnFood doesn't know. Until staff import or replace
+   * that menu, ZarnFood only switches dishes on and off there, and sends no prices or new dishes.
+   */
   isUndecided?: boolean;
   /** Props for the button that imports the marketplace's menu. */
   download: { loading: boolean; disabled: boolean };
