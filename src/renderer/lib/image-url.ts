@@ -3,8 +3,8 @@ import { isDesktop } from './desktop';
 const MEDIA_SCHEME = 'media://';
 
 /**
- * Returns the URL of a stored picture. `reference` is a text such as "media://images/products/a.jpg", or a file path in
- * older data.
+ * Returns the URL of a stored picture. `reference` is a text such as "media://images/products/a.jpg", a complete URL,
+ * or a file path in older data.
  */
 export function resolveImageUrl(reference: string | null | undefined): string {
   if (!reference) return '';

@@ -14,7 +14,7 @@ export class RequestRefused extends Error {
   }
 }
 
-/** The back end's own messages for these codes are in English, because other programs read them, too. */
+/** What staff read for these codes. The back end's own messages, such as "CAIXA_FECHADO", are meant for programs. */
 const TEXTS: Readonly<Record<string, string>> = {
   order_not_found: 'O pedido não existe mais.',
   status_not_allowed: 'O status deste pedido já tinha mudado. Atualize a tela e confira.',

@@ -31,7 +31,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // These digits are no phone number, but a code behind which WhatsApp hides one.
+  // Treat such digits as a code behind which WhatsApp hides a phone number. Brazilian phone numbers begin with 55, so
+  // none is mistaken for a code.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

@@ -97,7 +97,7 @@ export function mayAttendantAnswer(id: number, messageIds: number[], status: Con
   return left.all().length === messageIds.length;
 }
 
-/** The ids of the messages that came while the AI attendant was off, and that staff haven't read. Oldest first. */
+/** The ids of the unanswered messages that are for the staff, and that staff haven't read. Oldest first. */
 export const unreadForStaff = (conversationId: number): number[] =>
   awaitingMessages(conversationId).flatMap(({ id, isForStaff, isReadByStaff }) =>
     isForStaff && !isReadByStaff ? id : [],

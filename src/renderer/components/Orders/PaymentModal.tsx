@@ -31,7 +31,7 @@ export interface Bill extends PaymentDefaults {
    * The table's number, or "Balcão", "Retirada" or "Entrega". For these three, the service fee isn't preselected.
    */
   number: number | string;
-  /** If the bill has no payment method or discount, those of the first order are preselected. */
+  /** If the bill has no payment method, discount or `changeFor`, the first order's value is preselected. */
   orders: (PaymentDefaults & { items: BillItem[] })[];
   /** The price of all goods, before fees and discount. */
   totalAmount: number;

@@ -17,7 +17,10 @@ const TABS = [
 
 const MIN_PASSWORD_LENGTH = 6;
 
-/** Lets users change their name, e-mail and password, or sign out. Users who signed in with a PIN can only sign out. */
+/**
+ * Lets users change their name, e-mail and password, or sign out. Staff who signed in with a PIN can only sign out:
+ * their id belongs to another database table, so saving would change another user's account.
+ */
 export function ProfileDialog({ onClose }: { onClose: () => void }) {
   const { user, logout } = useAuthStore();
   const navigate = useNavigate();
