@@ -8,7 +8,10 @@ import type Database from 'better-sqlite3';
 /** `{ orders: [150, 0] }` means: order 151 of this database is order 1 of the other one, and so on. */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
-/** Empty `IdOffsets` as JSON: all rows have kept their ids. */
+/**
+ * Empty `IdOffsets` as JSON. Stored with a backup's mark, they mean: the backup's rows have kept their ids, but another
+ * computer's rows were added since.
+ */
 const NO_OFFSETS = '{}';
 
 /** Selects the backup's orders and messages that this computer's database (`present`) lacks. */

@@ -46,7 +46,10 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
-/** Copies the dishes' ids at iFood and 99Food to the backup, and ZarnFood's present menu as `undone_menu`. */
+/**
+ * Copies the dishes' ids at iFood and 99Food to the backup, and ZarnFood's present menu as `undone_menu`. After the
+ * restore, the marketplaces are sent what differs from that menu, such as prices.
+ */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO backup.settings (key, value) SELECT 'undone_menu', json_object(
@@ -83,7 +86,10 @@ export const COPY_MENU_LINKS = `
     WHERE backup.available <> present.available AND EXISTS (SELECT 1 FROM backup.integrations WHERE provider = 'ninefood');
 `;
 
-/** Customers keep their present phone numbers. A number in the backup may belong to somebody else today. */
+/**
+ * Customers keep their present phone numbers. A number in the backup may belong to somebody else today, who would get
+ * the customer's messages.
+ */
 export const COPY_PHONES = `
   -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
   -- merged in the backup, too.
@@ -203,7 +209,10 @@ const IS_NEW_AND_OPEN = `(
   status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
-/** Copies online orders to the backup, because iFood, 99Food, the web menu and WhatsApp don't send an order again. */
+/**
+ * Copies open online orders to the backup, because iFood, 99Food, the web menu and WhatsApp don't send an order again.
+ * Orders that are still open in the backup get their present status, even if they are finished by now.
+ */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);
 

@@ -68,7 +68,10 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/** Raises each table's last used id in the backup, so that a new row never gets the id of a deleted one. */
+/**
+ * Reserves an id in the backup for each of this computer's rows, even if the row wasn't copied. The row may come back
+ * from an older backup, and must not have the id of a newer sale.
+ */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)

@@ -11,7 +11,7 @@ type Handler<C extends ChannelName> = (
 /**
  * Who on the restaurant's network may send a request. The windows on this computer may send all requests.
  * - `staff`: everybody who is signed in
- * - `managers`: only users with the role `admin`
+ * - `managers`: only staff with the role `admin`
  * - `window`: nobody
  */
 export type Access = 'staff' | 'managers' | 'window';

@@ -169,7 +169,8 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  // Finds the order that the customer's message has already placed. After a power cut, messages are answered again.
+  // Finds the order that the customer's message has already placed. After a power cut, the message is answered again,
+  // and must not place a second order.
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);

@@ -113,8 +113,8 @@ export class CloudSignIn {
   }
 
   /**
-   * Stores the password that the cloud has just accepted, and connects the cloud account. Creates the user if this
-   * computer doesn't have them.
+   * Stores the password that the cloud has just accepted, and connects the cloud account. Creates a user whom this
+   * computer doesn't know, if `mayCreateUser` allows it.
    */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
@@ -158,7 +158,8 @@ function postpone(error: string | undefined): CloudLink {
 
 function mayCreateUser({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  // The cloud may still accept a user's former e-mail. Signing in with it would create a second user.
+  // Only the restaurant's own cloud account may create a user. Otherwise, the owner of any other restaurant could sign
+  // in here as an administrator. A user's former e-mail, which the cloud may still accept, would create a second user.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );
