@@ -26,7 +26,7 @@ export interface Outlet {
    * connected to the account.
    */
   accountConnected?: () => Promise<unknown>;
-  /** Called when the options of a dish have changed, because the whole menu must then be uploaded again. */
+  /** Called when the options of a dish have changed. 99Food's service then notes that its last upload is outdated. */
   optionsChanged?: () => void;
 }
 

@@ -18,8 +18,8 @@ export function enqueueGroup(groupId: number, changed?: number): void {
 }
 
 /**
- * Notes in the settings that the whole menu must be uploaded to the web menu and to 99Food again. An error is only
- * logged.
+ * Notes in the settings that the last uploads of the whole menu to the web menu and to 99Food are outdated. This starts
+ * no new upload: the menu queue sends the changes. An error is only logged.
  */
 export function markMenuSyncPending(): void {
   try {

@@ -147,7 +147,10 @@ export function disconnect(): void {
 
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
-/** Pairs the restaurant's store with the tokens from the central server, for example on a new computer. */
+/**
+ * Pairs the restaurant's store with the tokens from the central server, for example on a new computer. If another
+ * computer already fetches the store's orders, staff are only notified.
+ */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
   const copy = await store.readCopy();

@@ -48,7 +48,8 @@ async function send(order: Order, phone: string, conversationId: number, status:
   if (!content) return;
   const sendText = outletOf('whatsapp')?.sendText;
   if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
-  // The last argument identifies the text in a retry. The date is needed because a new database reuses order ids.
+  // The last argument identifies the text, so that a retry doesn't send it twice. It contains the date, because a new
+  // database reuses order ids.
   await sendText(phone, content, `${order.id} ${order.createdAt} ${status}`);
   const sentAt = new Date().toISOString();
   const message = db

@@ -27,8 +27,8 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // The next six functions need no `inTurn`, because their caller, the menu queue, already sends only one change at a
-  // time.
+  // The next six functions must not use `inTurn`. The menu queue calls them during its own turn, so they would wait for
+  // themselves forever.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

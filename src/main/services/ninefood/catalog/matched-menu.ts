@@ -106,7 +106,10 @@ export class MatchedMenu {
     return group?.app_mg_items.filter(isAdded) ?? [];
   }
 
-  /** Adds the dishes that exist only at 99Food to our menu, because uploading our menu would delete them otherwise. */
+  /**
+   * Adds the dishes that staff have created on 99Food's own page to our menu, because uploading our menu would delete
+   * them otherwise.
+   */
   extend(ourMenu: UploadedMenu) {
     const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
     const addedItems = new Map(added.map(({ tie }) => [tie, this.items.get(tie)!]));

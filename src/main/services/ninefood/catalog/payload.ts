@@ -7,7 +7,8 @@ import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
 /*
- * These functions build what 99Food gets. With `matchedMenu`, they keep what staff have changed on 99Food's own page.
+ * These functions build what 99Food gets. With `matchedMenu`, they keep what staff have paused or added on 99Food's own
+ * page.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
@@ -27,7 +28,7 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // We couldn't read whether staff have paused this entry at 99Food. Without a status, 99Food changes nothing.
+  // We couldn't read whether staff have paused this entry at 99Food. If we send no status, 99Food keeps its own.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

@@ -73,7 +73,8 @@ export async function photoFor(
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
   if (matchedMenu.problem && !isReplaced) return undefined;
-  // An uploaded menu replaces all photos, so it must contain those that should stay.
+  // Keep the photo that 99Food shows, because staff may have chosen it on 99Food's own page. It must be sent again,
+  // because an uploaded menu replaces all photos.
   if (shown && !isReplaced && !isRemovedHere) return shown;
   // If our photo can't be sent, the one that 99Food shows is better than none.
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);

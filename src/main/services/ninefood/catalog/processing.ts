@@ -38,7 +38,7 @@ export function repeatIfUndone(change: QueuedChange): void {
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }
 
-/** All queued changes become due, because 99Food has processed the uploaded menu. */
+/** Makes all queued changes due, because the menu that 99Food has just processed may have undone them. */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();
   ninefood.update({ settings: { uploadTasks: uploadTasks.slice(uploadTasks.indexOf(taskId) + 1) } });

@@ -40,7 +40,7 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
  * Tells 99Food whether a dish, option or category is on sale. Resolves to:
  * - `done`: nothing else has to be sent now.
  * - `incomplete`: the whole dish, option or category must be sent.
- * - `stillSold`: customers can still order what is sold out.
+ * - `stillSold`: like `incomplete`, but customers can still order what is sold out, so it must be tried again soon.
  */
 export async function sendSwitch(
   change: QueuedChange,

@@ -40,8 +40,8 @@ export function markSyncPending(): void {
 
 export async function uploadMenu({
   report = () => {},
-  // Delete the dishes that only 99Food has if 99Food is still processing an earlier upload that deletes them.
-  // Otherwise, this upload would restore them.
+  // True while 99Food is processing an upload that deletes dishes which ZarnFood couldn't read. This upload must delete
+  // these dishes, too. Otherwise, it would restore them.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -81,7 +81,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // Except after the first upload, changed dishes stay queued: 99Food shows a single dish sooner than a whole menu.
+    // After the first upload, drop all queued changes: 99Food's old menu may use our ids for other dishes. After later
+    // uploads, changed dishes stay queued, because 99Food shows a single dish sooner than a whole menu.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
