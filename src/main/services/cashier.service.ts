@@ -54,7 +54,10 @@ export class CashierService {
     return statements().findOpenSession.get();
   }
 
-  /** If the register is closed, orders from iFood and WhatsApp open it, and all others are refused. */
+  /**
+   * Returns the open cash session. If there is none, orders from `OPENS_REGISTER` open one, and others are refused.
+   * Orders that marketplaces send are stored without this check.
+   */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();

@@ -29,7 +29,7 @@ export function settleRestoredData(): void {
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
   // Without `undone`, the changes aren't known. Queues a comparison with iFood's and 99Food's menus, which copies their
-  // newer prices to ZarnFood's menu.
+  // newer prices and sold-out dishes to ZarnFood's menu.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);

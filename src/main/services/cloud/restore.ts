@@ -143,7 +143,8 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // If staff have entered another address, no part of the cloud's is used: a mix would be wrong.
+  // With `onlyMissing`, an address that staff have entered isn't completed from a different one in the cloud, because a
+  // mix would be wrong.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );

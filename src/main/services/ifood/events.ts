@@ -188,7 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // iFood opens a dispute for these two reasons, and staff are notified of that dispute instead.
+  // iFood opens a dispute for these two reasons, and staff are notified of that dispute instead. Only a restored order
+  // needs this notice, too, because the kitchen must prepare the order.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';

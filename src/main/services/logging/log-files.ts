@@ -19,7 +19,10 @@ const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
-/** Log files with customers' data. All of them are deleted when staff delete the data of one customer. */
+/**
+ * Log files that may keep customers' chats and orders for years. All of them are deleted when staff delete the data of
+ * one customer.
+ */
 export const CUSTOMER_DATA_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 
 export function appendToLog(file: string, text: string): void {

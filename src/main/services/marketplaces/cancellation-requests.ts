@@ -38,12 +38,16 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
   });
 }
 
-/** Called when the marketplace has refused to cancel the order. The order's status there is `reached`. */
+/**
+ * Gives a cancelled order the status that it has at the marketplace (`reached`), which has refused the cancellation.
+ * Prints no second kitchen ticket.
+ */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // The caller then marks the order as delivered, which also books its payment.
+    // An order that was delivered first becomes "ready". The caller concludes the order, which also adds the order to the
+    // customer's spending.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });

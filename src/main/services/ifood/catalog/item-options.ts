@@ -14,7 +14,10 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 /** Returns the path at iFood of a dish's or option's photo, or an empty text for no photo. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/** iFood deletes all options that aren't sent with a dish, so options that exist only at iFood are sent back. */
+/**
+ * iFood deletes all options that aren't sent with a dish. So options that only iFood has are sent back if the setting
+ * `incomplete_dishes` lists them.
+ */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
   const optionsToKeep =

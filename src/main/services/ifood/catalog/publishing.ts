@@ -74,7 +74,7 @@ const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayl
 const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
-/** Sends a dish to iFood. If that fails, at least the dish's new price and status are sent. */
+/** Sends a dish to iFood. If the dish is invalid or iFood refuses it, at least the new price and status are sent. */
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
@@ -140,6 +140,7 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
+  // Options that staff have paused on iFood's own page stay off sale until staff switch one of the dish's options here.
   const mayPutOnSale = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
