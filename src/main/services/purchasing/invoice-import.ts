@@ -127,8 +127,8 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
 }
 
 /**
- * Returns the id of the product that staff chose for a line, or creates a new product. Lines with equal code and name
- * share one new product.
+ * Returns the id of the product that staff chose or created for a line, or null if they ignored the line. Lines with
+ * equal code and name share one new product.
  */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;

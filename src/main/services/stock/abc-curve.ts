@@ -15,7 +15,7 @@ import { analysedPeriod } from './period';
  */
 const isSold = inArray(orders.status, ['confirmed', 'delivered']);
 
-/** Ranks the products by revenue. The best sellers, which together bring in 70 % of the revenue, are class "A". */
+/** Ranks the products by revenue. Class "A" are the best sellers that together bring in up to 70 % of the revenue. */
 export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve> {
   const sold = await reader
     .select({

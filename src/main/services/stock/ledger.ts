@@ -44,7 +44,7 @@ export interface StockChange {
   unitCost?: number;
 }
 
-/** Every stock change of a product with `manageStock` goes through here, so the stock is the sum of its movements. */
+/** Every stock change of a product with `manageStock` must go through here, because a movement is stored for each. */
 export function adjustStock({ productId, quantity, type, ...origin }: StockChange): void {
   assertAmount(quantity, 'Quantidade');
   transaction(() => {

@@ -100,7 +100,7 @@ const STEP_S = 5;
 const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
-/** Schedules the next attempt. The wait grows each time, and much more if the platform has refused the change. */
+/** Schedules the next attempt. The wait grows each time, and may grow longer if the platform has refused the change. */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
   const steps =

@@ -28,7 +28,7 @@ interface Target {
 }
 
 /**
- * When a queued change is sent.
+ * When a queued change is sent to a marketplace.
  * - `now`: at once
  * - `soon`: five seconds after the last edit
  * - `later`: after all other changes, because customers hardly notice it
@@ -264,7 +264,10 @@ function pushToQueue(
  * changes are sent after all others because of `canWait`.
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/** How long an upload of the web menu waits for further edits, to include them. */
+/**
+ * An upload of the web menu must wait three seconds for further edits. The queue stores whole seconds, so a wait of 3
+ * could end too early.
+ */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */

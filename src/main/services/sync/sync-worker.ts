@@ -18,7 +18,7 @@ import { followPass } from './progress';
 import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/** How often changes are sent to the web menu. Changes for marketplaces are sent every `POLLING_INTERVAL_MS`. */
+/** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
 /** The longest wait for further edits. Until the upload, customers can order dishes that are already sold out. */
 const LONGEST_EDITING_MS = 10_000;

@@ -8,7 +8,10 @@ import { tableOrder } from '@shared/schemas/tables';
 import type { Sender } from '../orders/order-fields';
 import { setTableStatus } from './open-bill';
 
-/** Adds an order to a table's bill. `waiterName` is only given for orders from a waiter's phone. */
+/**
+ * Adds an order to a table's bill, but only once if the same request is sent twice. `waiterName` is only given for
+ * orders from a waiter's phone.
+ */
 export function addOrder(
   request: TableOrderRequest,
   sender?: Sender,

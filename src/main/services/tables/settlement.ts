@@ -57,6 +57,7 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
 
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
-  // Don't cancel the order with `updateStatus`: it would put the ingredients of the cooked dishes back into stock.
+  // Don't cancel the order with `updateStatus`: it refuses orders that were already served, and would alert staff a
+  // second time.
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
 }
