@@ -104,8 +104,9 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options that exist at iFood, but not in ZarnFood. `{ "12": { "a1": 5 } }` means that our dish 12 lacks iFood's
-   * option `a1` in option group 5. Null instead of 5 means that the dish lacks the whole group.
+   * Options that exist only at iFood. When ZarnFood sends iFood a dish, it must include these options, or iFood deletes
+   * them. `{ "12": { "a1": 5 } }` means that dish 12 has iFood's option `a1` in our option group 5. Null instead of 5
+   * means that the option is in none of our option groups.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /** The marketplaces' ids of deleted dishes. A newer dish with the same name must not be connected with them. */

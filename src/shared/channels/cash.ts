@@ -31,8 +31,8 @@ export interface SessionTotals {
   refunds: number;
   cashin: number;
   /**
-   * Money that was paid in or out during the shift, in cash or otherwise, and the opening and closing of the register.
-   * Sales and cancelled movements aren't included.
+   * Money that was paid in or out during the shift, in cash or otherwise, and the register's opening, closing and check
+   * by a manager. Sales and cancelled movements aren't included.
    */
   movements: CashMovement[];
 }

@@ -23,7 +23,7 @@ export const cloudAccount = z.looseObject({
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
 /**
- * A change to a user account that the central server hasn't received yet. To send the change, ZarnFood signs in there
+ * A new or changed user account that the central server hasn't received yet. To send a change, ZarnFood signs in there
  * with the former e-mail and password.
  */
 export const unsentChange = z.object({

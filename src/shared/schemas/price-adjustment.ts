@@ -12,8 +12,8 @@ const adjustment = {
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
   /**
-   * The marketplace for which `fixed` and `percentage` change the price, such as "ifood". Without `target`, they change
-   * the general price. `equalize` ignores `target`.
+   * "ifood" or "ninefood" if `fixed` and `percentage` should change only the price at the marketplace in the request's
+   * name. With any other value, or none, they change the general price. `equalize` ignores `target`.
    */
   target: z.string().optional(),
 };

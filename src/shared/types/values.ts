@@ -20,7 +20,10 @@ export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** The two papers that an order can print: `full` is the customer's receipt, `kitchen` the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
-/** `confirmation` and `status` are for the marketplace, `message` is for the customer, and the papers are printed. */
+/**
+ * `confirmation` is sent to the marketplace, `status` to the marketplace or the web menu, and `message` to the
+ * customer. The papers are printed.
+ */
 export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 

@@ -28,7 +28,10 @@ export const dialledDigits = (phone: string): string => numberOrText(withoutPref
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
-/** Also finds a mobile number if the search lacks the 9 after the area code. */
+/**
+ * True if a phone number contains the searched digits. A complete mobile number is also found without the 9 after the
+ * area code.
+ */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
 

@@ -25,7 +25,10 @@ export const products = sqliteTable('products', {
   ninefoodPrice: real('ninefood_price'),
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
-  /** True if the product went off sale because its stock ran out. When goods arrive, it goes on sale again. */
+  /**
+   * True if the product went off sale because its stock ran out. If the setting `stock_auto_enable` is on, the product
+   * goes on sale again when goods arrive.
+   */
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
   externalCode: text('external_code'),

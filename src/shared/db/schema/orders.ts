@@ -74,7 +74,10 @@ export const orders = sqliteTable('orders', {
   cashSessionId: integer('cash_session_id').references(() => cashSessions.id),
   /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
   requestId: text('request_id').unique(),
-  /** True if this row is a payment for part of a table's bill. Its dishes already belong to other orders. */
+  /**
+   * True if this row is a payment for part of a table's bill, not an order. Don't count its dishes as sold: they are
+   * already counted in the table's orders.
+   */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
   /**
    * True if the guests paid before the food was ready. The order then counts as delivered, but the kitchen still cooks
@@ -124,7 +127,10 @@ export const outbox = sqliteTable('outbox', {
   notedAt: integer('noted_at').notNull(),
   /** When the next attempt is due, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
-  /** When printing or sending began. After a crash, a paper whose printing had begun isn't printed again. */
+  /**
+   * When printing or sending began. After a crash, a paper whose printing had begun isn't printed again, because the
+   * kitchen might cook the dishes twice.
+   */
   startedAt: integer('started_at'),
 });
 
