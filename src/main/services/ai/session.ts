@@ -153,8 +153,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // `orderData.items` repeats the cart for the AI attendant. If only the cart or only the state is given, copies the
-      // cart's dishes there, so that staff and the attendant see the same ones.
+      // `orderData.items` repeats the cart for the AI attendant. If only the cart or only the state is given, copies
+      // the cart's dishes there, so that staff and the attendant see the same ones.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
