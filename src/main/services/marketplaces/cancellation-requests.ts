@@ -46,7 +46,7 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // An order that was delivered first becomes "ready". The caller concludes the order, which also adds the order to the
+    // A delivered order first becomes "ready". The caller concludes the order, which also adds its total to the
     // customer's spending.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
