@@ -5,10 +5,8 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /**
- * How an outlet answers when it gets an order's new status.
- * - `refused`: the outlet refuses the status, and the order doesn't have it there.
- * - `unclear`: the outlet refuses the status, but perhaps only because an earlier request has already set it.
- * - `later`: the status must be sent again.
+ * An outlet's answer to a new status. `unclear`: refused, perhaps because it was already set. `later`: the status must
+ * be sent again.
  */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 

@@ -31,7 +31,10 @@ const fetchNinefood = (
   longestAnswerMs = LONGEST_ANSWER_MS,
 ): Promise<Response> => HttpLogger.fetch('99Food', url, { ...request, signal: AbortSignal.timeout(longestAnswerMs) });
 
-/** Retries after a lost connection, an error page or `TOO_MANY_CALLS`. The response may be a refusal with `errno`. */
+/**
+ * Retries after a lost connection, an error page or `TOO_MANY_CALLS`. Other refusals are returned, so callers must
+ * check the response's `errno`.
+ */
 export async function fetchWithRetryNineFood(
   url: string,
   request: LoggedRequest = {},
@@ -60,7 +63,9 @@ export async function fetchWithRetryNineFood(
   }
 }
 
-/** True if the refusal comes from 99Food itself. A proxy's error page has no `errno`. */
+/**
+ * True if 99Food itself has refused the request. Status 429 only asks to wait, and a proxy's error page has no `errno`.
+ */
 const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
   response.status < 500 &&
@@ -135,7 +140,8 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // 99Food reads the token from the body, but for answers to cancellation and refund requests from this header.
+    // 99Food usually reads the token from the body. Only for answers to cancellation and refund requests, it reads this
+    // header instead.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

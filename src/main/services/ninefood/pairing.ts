@@ -54,7 +54,10 @@ const choice = z.object({
   pendingShops: shops.optional(),
 });
 
-/** The second step of a pairing. If it returns a list of stores, call it again with the chosen `shopId`. */
+/**
+ * Connects a 99Food store after the owner has authorised it there. If it returns stores, call it again with the chosen
+ * `shopId`.
+ */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
   if (answer.kind !== 'accepted' && isRecord(answer.answer)) {
@@ -102,7 +105,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `lostSettings` is set if this store was paired before, and not disconnected by staff. 99Food then has our menu.
+    // `lostSettings` is set if this store lost its connection without staff disconnecting it. 99Food still has our
+    // menu, so nothing needs matching.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -148,8 +152,8 @@ export function disconnect(): void {
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
 /**
- * Pairs the restaurant's store with the tokens from the central server, for example on a new computer. If another
- * computer already fetches the store's orders, staff are only notified.
+ * Connects this computer to the 99Food store using the tokens saved on the central server. If another computer serves
+ * the store, only notifies staff.
  */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;

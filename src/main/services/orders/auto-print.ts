@@ -70,7 +70,8 @@ const printing: OutboxHandler = {
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // False prevents the printing. It means that staff have printed the paper themselves, which deletes the entry.
+        // `markStarted` returns false if the entry is gone because staff have printed the paper themselves. `printOnce`
+        // then prints nothing.
         markStarted(entry, Date.now()),
       );
     } catch (error) {

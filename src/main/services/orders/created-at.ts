@@ -28,8 +28,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * the printing was queued, and is left out for messages.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // If this computer's clock is a day ahead, a delivery time set by iFood looks a day old. So this also checks when
-  // this computer stored the order.
+  // All these times must be long past. The delivery time alone isn't enough: if this computer's clock is ahead, it
+  // looks old.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -50,8 +50,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // Orders from a waiter's phone are refused while the register is closed, even if they belong to a WhatsApp chat.
-    // Other WhatsApp orders open the register.
+    // Look up the register as for a counter order if a waiter's phone sent this, because a WhatsApp source would open a
+    // closed register.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

@@ -22,7 +22,8 @@ export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: Menu
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
 /**
- * Replaces the prices that a waiter's phone has sent. Options and extras keep theirs, because they come without an id.
+ * Replaces the product prices sent by a waiter's phone with our menu's. Options and extras keep the sent prices,
+ * because they have no ids.
  */
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));

@@ -60,7 +60,10 @@ export function addToOutbox(
   afterCommit(processSoon);
 }
 
-/** After a crash, `startedAt` shows that a paper may already be printed. Returns false if the entry was deleted. */
+/**
+ * Stores when processing started, so that after a crash we know a paper may already be printed. Returns false if the
+ * entry was deleted.
+ */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
@@ -144,7 +147,10 @@ function retryNow({ id }: OutboxEntry): void {
   processSoon();
 }
 
-/** Lets the entries that are being processed finish before the program ends. */
+/**
+ * Waits until no entry is being processed, before the program ends. For the first `LAST_START_MS`, new entries may
+ * still start.
+ */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);
   while (running.size > 0) await Promise.all(running.values());

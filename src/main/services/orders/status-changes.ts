@@ -79,7 +79,10 @@ export const addToSpending = (customerId: number, amount: number) =>
     .where(eq(customers.id, customerId))
     .run();
 
-/** Call this in the transaction that changes the status, because this also queues papers and messages. */
+/**
+ * Announces the new status, and queues printouts and messages. Call it in the transaction that changes the status, so
+ * that a rollback drops them too.
+ */
 function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
   const { cancelledBy = 'restaurant', skipExternalSync = false } = options;
   const { id: orderId, waiterId, tableNumber, orderType } = order;

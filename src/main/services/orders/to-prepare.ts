@@ -28,8 +28,8 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .get() !== undefined;
 
 /**
- * Notes that an order paid ahead is now prepared, and replaces its delivery time, which was the time of payment.
- * Returns false for all other orders.
+ * Marks an order paid ahead as ready and delivered now, instead of at the time of payment. Returns false for other
+ * orders.
  */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());

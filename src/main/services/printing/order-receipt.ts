@@ -48,7 +48,10 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-/** Receipts list only unpaid items. A paid order's items are treated as unpaid, or its receipt would be empty. */
+/**
+ * Returns the items for a paid order's receipt. `linesToPay` leaves out paid items, so all items are passed to it as
+ * unpaid.
+ */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,

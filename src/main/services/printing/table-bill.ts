@@ -79,7 +79,10 @@ export function selectionBill(
   return layOut(bill, restaurant, columns);
 }
 
-/** Joins equal items of several orders to one line. Two pizzas with different extras stay on separate lines. */
+/**
+ * Lists what is still to be paid, with equal items of several orders on one line. Items with different extras stay
+ * separate.
+ */
 function mergeRemaining(orders: BillOrder[]): PricedItem[] {
   const merged = new Map<string, PricedItem>();
   for (const item of orders.flatMap((order) => order.items)) {

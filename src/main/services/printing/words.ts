@@ -44,7 +44,10 @@ const REPORT_CHANNELS = new Map([
   ['manual', 'MANUAL'],
 ]);
 
-/** Codes without a translation, such as a marketplace's own payment method, are printed in upper case. */
+/**
+ * Returns a function that translates codes for printing. Codes without a translation, such as a marketplace's own
+ * payment method, are printed in capitals.
+ */
 const translateBy =
   (words: Map<string, string>, ifEmpty = '') =>
   (code: string | null | undefined): string =>

@@ -83,7 +83,10 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that the import has created. */
   earlier?: PurchaseOrder;
-  /** The order's lines that have no product yet. Undefined if none of the order's goods are in the stock. */
+  /**
+   * The order's lines that still need a product. Undefined if none of its goods have entered the stock, because then
+   * the import starts over.
+   */
   linesToComplete?: PurchaseOrderItem[];
 }
 
@@ -109,7 +112,10 @@ function findEarlier(
   return { earlier, linesToComplete };
 }
 
-/** The goods of a line without a product were never added to the stock, so they must be received again. */
+/**
+ * Links an order's line to a product. Marks its goods as not received, because they weren't added to the stock without
+ * a product.
+ */
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })

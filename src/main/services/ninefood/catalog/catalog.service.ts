@@ -16,7 +16,10 @@ import {
 } from './updates';
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
-/** Waits while a queued change is being sent to 99Food, because the older change could overwrite the new one. */
+/**
+ * Makes a function wait until the queued change that is being sent to 99Food has arrived. Otherwise, that older change
+ * could overwrite the new one.
+ */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>

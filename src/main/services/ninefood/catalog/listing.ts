@@ -36,7 +36,9 @@ export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): bool
   return withSameName.length * 2 > shared.length;
 }
 
-/** Converts 99Food's menu to the form for all marketplaces. `isReplacing`: 99Food's menu will replace ZarnFood's. */
+/**
+ * Converts 99Food's menu to the common format for marketplace menus. Set `isReplacing` if it will replace our own menu.
+ */
 export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): ListedCategory[] {
   const areNumbersOurs = hasOurNumbers(menu);
   const read = (item: Item) => readProduct(item, menu, areNumbersOurs);

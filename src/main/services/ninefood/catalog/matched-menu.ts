@@ -27,7 +27,10 @@ export class MatchedMenu {
   readonly hasOurNumbers: boolean;
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
-  /** 99Food's menu in the form for all marketplaces, without the dishes that staff have deleted in ZarnFood. */
+  /**
+   * 99Food's menu, converted to the format that we use for every marketplace. Dishes that staff have deleted in
+   * ZarnFood are left out.
+   */
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];

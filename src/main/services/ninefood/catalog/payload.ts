@@ -7,8 +7,8 @@ import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
 /*
- * These functions build what 99Food gets. With `matchedMenu`, they keep what staff have paused or added on 99Food's own
- * page.
+ * These functions build the menu data that is sent to 99Food. If `matchedMenu` is passed, what staff paused or added
+ * there is kept.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
@@ -19,7 +19,10 @@ export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${i
 export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 2);
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 
-/** What staff have paused on 99Food's own page stays paused until they switch it in ZarnFood. */
+/**
+ * Returns the sale status to send to 99Food. Entries that staff paused there stay paused until their status is changed
+ * in ZarnFood.
+ */
 function statusOf(
   type: SyncEntityType,
   id: number,

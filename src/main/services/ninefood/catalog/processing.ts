@@ -29,16 +29,23 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );
 
-/** Queues a change once more if 99Food is processing an older menu, which will undo the change. */
+/**
+ * Sends a change again later if 99Food is still processing a menu that was uploaded before it, because that menu will
+ * overwrite it.
+ */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  // Of several menus, the first may put a sold-out dish back on sale for minutes, until the last one is processed.
+  // If several menus are waiting, an older one may undo the change for minutes, so repeat it even if the last menu
+  // contains it.
   const evenIfUploaded = menus > 1;
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }
 
-/** Makes all queued changes due, because the menu that 99Food has just processed may have undone them. */
+/**
+ * Makes all queued changes due now. Some were already sent, but the menu that 99Food has just processed may have
+ * overwritten them.
+ */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();
   ninefood.update({ settings: { uploadTasks: uploadTasks.slice(uploadTasks.indexOf(taskId) + 1) } });

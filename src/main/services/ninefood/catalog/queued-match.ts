@@ -43,7 +43,10 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-/** Throws if an upload of our menu would delete dishes or options at 99Food that staff may want to keep. */
+/**
+ * If uploading our menu would delete items at 99Food, links the matched dishes and then throws, so that staff can
+ * decide first.
+ */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
@@ -53,7 +56,8 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
   // 99Food.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
-    // After an old backup was restored, ZarnFood may wrongly show dishes as sold out.
+    // After an old backup was restored, dishes may wrongly be marked as sold out here, so 99Food isn't told to stop
+    // selling them.
     const isOurMenuOlder = (queuedMatch.changed & MENU_MATCH.isOurMenuOlder) !== 0;
     if (isFirstRefusal && !isOurMenuOlder) enqueueSoldOut(NINEFOOD, matchedMenu.matched);
   });
@@ -75,16 +79,16 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
 function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    // If 99Food's menu wasn't uploaded from ZarnFood, staff must decide about everything that only 99Food has.
+    // 99Food's menu wasn't uploaded from ZarnFood. So everything that only 99Food has counts as a loss, and staff must
+    // decide about it.
     if (!areNumbersOurs) return true;
-    // ZarnFood's menu was uploaded before, and staff have added this dish or option on 99Food's own page since. Uploads
-    // keep it (see `MatchedMenu.extend`).
+    // An id in another format means that staff added this on 99Food's own page. Uploads keep it (see
+    // `MatchedMenu.extend`), so it isn't lost.
     if (!hasOurIdFormat(tie)) return false;
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // True for an id higher than all that this database has ever used. The dish was added after the backup that staff
-    // have restored, so it was lost, not deleted.
+    // If this database never used the id, the dish was added after the restored backup. So it was lost, not deleted.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -154,7 +154,10 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/** Tells 99Food what staff have put on sale or off sale. Skips the queue entries in `tried`. */
+/**
+ * Tells 99Food which dishes, options and categories staff switched on or off. Skips entries in `tried`, and adds those
+ * that remain incomplete.
+ */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     // Remember the whole queue entry, not only its id. If staff switch the dish again, the entry changes, so the new

@@ -146,7 +146,8 @@ async function sendOrUpload(
   try {
     await uploadMenu({ menuCache });
   } catch (error) {
-    // `refusal` tells staff what was wrong with the change. The upload error's code tells the queue when to retry.
+    // Combines both errors: staff see why 99Food refused the change, and the queue learns from the upload error's code
+    // when to retry.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
   }
 }

@@ -40,8 +40,8 @@ export function markSyncPending(): void {
 
 export async function uploadMenu({
   report = () => {},
-  // True while 99Food is processing an upload that deletes dishes which ZarnFood couldn't read. This upload must delete
-  // these dishes, too. Otherwise, it would restore them.
+  // Whether to delete dishes that only 99Food has. By default, only if an upload in progress deletes some that ZarnFood
+  // couldn't read, or else they would return.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -81,8 +81,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // After the first upload, drop all queued changes: 99Food's old menu may use our ids for other dishes. After later
-    // uploads, changed dishes stay queued, because 99Food shows a single dish sooner than a whole menu.
+    // After the first upload, drop queued changes: they could hit wrong dishes in 99Food's old menu. Later, also send
+    // changed dishes singly, which is faster.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
@@ -93,8 +93,8 @@ export async function uploadMenu({
 const SWITCHES_EVERY_MS = 1000;
 
 /**
- * Uploads the photos of all dishes, and resolves to their URLs by dish id. Meanwhile, sold-out dishes are taken off
- * sale. With `isReplacing`, our photos replace those that staff have set on 99Food's own page.
+ * Uploads the dishes' photos and returns their URLs by dish id. Because this is slow, it also takes newly sold-out
+ * dishes off sale in between.
  */
 async function publishPhotos(
   report: Report,
