@@ -5,12 +5,15 @@ import type Database from 'better-sqlite3';
  * the table `backup_marks`, so the backup contains the text, too. A restore looks for it in this computer's database.
  */
 
-/** `{ orders: [150, 0] }` means: order 151 of this database is order 1 of the other one, and so on. */
+/**
+ * By table, how ids differ between this database and the backup's: with `{ orders: [150, 0] }`, order 151 here is order
+ * 1 there.
+ */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 /**
- * Empty `IdOffsets` as JSON. Stored with a backup's mark, they mean: the backup's rows have kept their ids, but another
- * computer's rows were added since.
+ * Stored with a backup's mark when rows from another computer were added here since that backup, but the backup's own
+ * rows kept their ids.
  */
 const NO_OFFSETS = '{}';
 
@@ -29,11 +32,8 @@ export function addBackupMark(database: Database.Database): void {
 }
 
 /**
- * How the ids in the backup and in this computer's database differ:
- * - `same`: not at all.
- * - `joined`: not at all, but another computer's rows were added here since the backup.
- * - `IdOffsets`: the backup's rows have other ids here now.
- * - `unrelated`: the backup is of another database, usually another computer's.
+ * Compares the backup's row ids with this database's: equal (`same`, or `joined` if another computer's rows were added
+ * since), shifted (`IdOffsets`) or `unrelated`.
  */
 export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
@@ -44,7 +44,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions used a date as the mark. Two computers may have the same date, so the rows are compared.
+  // Earlier versions used the restaurant's creation date as the mark. Unrelated databases may share it, so missing rows
+  // also mean 'unrelated'.
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
@@ -52,8 +53,7 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Returns how the ids of one row may differ between the two databases. For example, order 151 of this computer
- * (`original`) may be order 1 of the backup (`backup`).
+ * Returns the possible offsets between ids here and in the backup. For example, order 151 here may be order 1 there.
  */
 export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsets>[] {
   const ordersKeptIdsInBackup = "backup.numbers ->> '$.orders[0]' IS backup.numbers ->> '$.orders[1]'";
@@ -68,11 +68,16 @@ export function findPossibleOffsets(connection: Database.Database): Partial<IdOf
     .map((numbers) => JSON.parse(numbers) as Partial<IdOffsets>);
 }
 
-/** Stores in the backup which new ids (`offsets`) this computer's rows got there. Later restores need to know them. */
+/**
+ * Records in the backup how the ids of this computer's rows changed when they were copied into it. Later restores need
+ * this.
+ */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // With NULL, `compareWithBackup` would later return `same`, although this computer's rows were added to the backup.
+  // NULL means that no other computer's rows were added since the backup. That is no longer true, because this
+  // computer's rows were added to it.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(NO_OFFSETS);
-  // Adds the marks of this computer's earlier backups, each with new offsets, because this computer's rows got new ids.
+  // Copies the marks of this computer's earlier backups. Their offsets are recalculated, because this computer's rows
+  // got new ids in the backup.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -83,7 +88,7 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // An offset such as [150, 0] only applies to ids above 150.
+      // Each offset only applies above its first number, so the combined offset starts at the higher of the two.
       const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(lastWithoutOffset, toNewId), translate(lastWithoutOffset, toMarkedId)]];
     });

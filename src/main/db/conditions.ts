@@ -3,7 +3,8 @@ import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 import { sqlite } from './connection';
 
-// SQLite treats "é" and "e" as different letters. These SQL functions compare texts as the searches on the screens do.
+// SQLite treats "é" and "e" as different letters, so these SQL functions convert or compare texts as the screens'
+// searches do.
 sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
 sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digits: string) =>

@@ -3,7 +3,10 @@ import { Worker } from 'node:worker_threads';
 
 import Database from 'better-sqlite3';
 
-/** Copies all pages in one step (`Infinity`), because SQLite starts again if a sale is stored between two steps. */
+/**
+ * The code of a worker that copies and checks the database. It copies in one step, because a sale between steps
+ * restarts the copy.
+ */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');
   const Database = require('node:module').createRequire(program)('better-sqlite3');

@@ -8,7 +8,10 @@ import { CHANGED } from '@shared/types/values';
  * ids.
  */
 
-/** A new dish must not get the id of a deleted one, which 99Food may still have on its menu. */
+/**
+ * Raises the backup's id counters to the present ones, because 99Food may still have deleted dishes whose ids must not
+ * be reused.
+ */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -16,7 +19,9 @@ export const RESERVE_USED_IDS = `
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM backup.sqlite_sequence);
 `;
 
-/** This computer keeps its present stores at iFood and 99Food, and its saved sign-in, instead of the backup's. */
+/**
+ * SQL for restoring a backup: replaces the backup's iFood and 99Food stores and its saved sign-in with this computer's.
+ */
 export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
     SELECT provider FROM present.integrations WHERE merchant_id <> ''
@@ -47,8 +52,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * Copies the dishes' ids at iFood and 99Food to the backup, and ZarnFood's present menu as `undone_menu`. After the
- * restore, the marketplaces are sent what differs from that menu, such as prices.
+ * Before a backup is restored, saves the marketplaces' dish ids and ZarnFood's present menu into it, so that only
+ * differences are sent afterwards.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -109,7 +114,10 @@ export const COPY_PHONES = `
     FROM present.customers AS present WHERE present.id = backup.id;
 `;
 
-/** Copies the customers of copied chats or orders, or finds them in the backup by their phone number. */
+/**
+ * Copies the missing customers of copied chats or orders to the backup. If the backup has the same phone number, its
+ * customer is used.
+ */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
     WHERE id IN (SELECT customer_id FROM backup.${table} EXCEPT SELECT id FROM backup.customers)
@@ -121,8 +129,8 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
 `;
 
 /**
- * Copies chats with new messages from this computer's database to the backup before it is restored, because WhatsApp
- * delivers a message only once. The backup's other chats only get their present status.
+ * Before a backup is restored, adds chats with newer messages to it, because WhatsApp won't deliver them again. Other
+ * chats only get their current status.
  */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
@@ -210,8 +218,8 @@ const IS_NEW_AND_OPEN = `(
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
 /**
- * Copies open online orders to the backup, because iFood, 99Food, the web menu and WhatsApp don't send an order again.
- * Orders that are still open in the backup get their present status, even if they are finished by now.
+ * Before a restore, copies open online orders into the backup, because platforms don't resend them. Orders open there
+ * get their present status.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);

@@ -6,7 +6,10 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 
 import { databaseFile } from './database-file';
 
-/** Opens the database for each query, because a restore may replace the file in between. */
+/**
+ * Source code of the worker thread that runs read-only queries. It reopens the database each time, because a restore
+ * may replace the file.
+ */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');
   const Database = require('node:module').createRequire(workerData.program)('better-sqlite3');

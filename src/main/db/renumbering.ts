@@ -22,7 +22,10 @@ const DATE_COLUMNS = {
   cash_movements: 'created_at',
 };
 
-/** Copies this computer's rows to the backup under new ids. Without `offsets`, they get ids that are free there. */
+/**
+ * Copies this computer's rows into the backup. Their ids are shifted by `offsets`, or by enough to avoid the backup's
+ * ids if none are given.
+ */
 export function copyUnderNewIds(
   connection: Database.Database,
   file: string,
@@ -41,10 +44,13 @@ export function copyUnderNewIds(
   })();
 }
 
-/** Finds new ids for the rows that only this computer has: in each table, the ids after the backup's last used one. */
+/**
+ * Returns, for each table, how far to shift the ids of rows missing from the backup, so that they follow the backup's
+ * last id.
+ */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const possibleOffsets = findPossibleOffsets(connection);
-  /** This computer's rows up to the returned id are in the backup already. */
+  /** Returns the id of this computer's last row that the backup also contains, possibly under a different id. */
   const lastSharedId = (table: string, date: string) => {
     const find = connection
       .prepare<[number], number>(
@@ -69,8 +75,8 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Reserves an id in the backup for each of this computer's rows, even if the row wasn't copied. The row may come back
- * from an older backup, and must not have the id of a newer sale.
+ * Raises the backup's id counters past this computer's renumbered ids, so that a row restored later never shares its id
+ * with a newer one.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -91,7 +97,10 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
-  /** Rows that are also in the backup get their id from there. `joinClause` finds them, for example `USING (name)`. */
+  /**
+   * Records the backup's id for each row that is in both databases. `joinClause` says how to match them, for example
+   * `USING (name)`.
+   */
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
@@ -119,8 +128,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // Joins a customer's open chat on this computer with the open chat in the backup, because a customer can have only
-  // one. ORDER BY prefers the backup's open chat to its closed chats.
+  // Matches chats with the same creation date, and also a customer's two open chats, because only one may be open.
+  // Prefers the backup's open chat.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -181,8 +190,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // Saves the backup's events of the copied disputes, because `copyToBackup` will replace these disputes in the backup,
-  // and SQLite deletes a dispute's events together with the dispute.
+  // `copyToBackup` replaces these disputes in the backup, which also deletes their events there. So copy those events
+  // here first.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
@@ -192,8 +201,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
 }
 
 /**
- * Moves an open bill of the backup to a new table if this computer has an open bill for that table number. Otherwise
- * the two bills would become one.
+ * If the backup and this computer have open bills for the same table, moves the backup's to a new table to keep them
+ * separate.
  */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
   connection.exec(`

@@ -96,7 +96,10 @@ export async function replaceDatabase(file: string): Promise<void> {
   await discardDatabase(previousFile(file));
 }
 
-/** Call this before the database is opened: if the file is missing, opening it would create an empty one. */
+/**
+ * Puts the previous database back if an interrupted restore left none. Call this before opening the database, which
+ * would create an empty one.
+ */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
     await whenFree(() => renameSync(previousFile(file), file));

@@ -16,12 +16,8 @@ import {
 import { copyUnderNewIds } from './renumbering';
 
 /*
- * Restoring a backup of this computer removes the sales that were made after the backup. But new messages, and open
- * orders from iFood, 99Food, the web menu and WhatsApp, are copied to the backup first, because they aren't sent again.
- *
- * A new computer may have sold something before the old computer's backup is restored on it. All orders of the new
- * computer are then copied to the backup. They get new ids, because both computers have an order 101. If a backup from
- * before that restore is restored later, all orders are kept, too.
+ * A restore keeps new messages and open online orders, which aren't sent again. If the backup is from another computer,
+ * it keeps all orders.
  */
 
 /** If the present database is damaged, nobody knows which ids it has used. New rows then skip this many. */

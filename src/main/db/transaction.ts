@@ -29,7 +29,10 @@ export function afterCommit(effect: Effect): void {
   else run(effect);
 }
 
-/** If the body throws and the caller catches the error, only the body's changes and effects are dropped. */
+/**
+ * Runs `body` as part of the transaction that is already open. If it throws, only its own changes and effects are
+ * dropped.
+ */
 function joinTransaction<Result>(body: () => Result, effects: Effect[]): Result {
   const before = effects.length;
   try {

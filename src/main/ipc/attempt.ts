@@ -29,7 +29,10 @@ export async function done(action: () => unknown): Promise<{ success: true }> {
   return { success: true };
 }
 
-/** For requests whose response has no field for an error, such as a list. Returns `fallback` instead. */
+/**
+ * Runs `action`. If it fails, logs the error and returns `fallback`, for responses that can't carry an error, such as a
+ * list.
+ */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,
   module: string,

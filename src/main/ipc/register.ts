@@ -9,10 +9,8 @@ type Handler<C extends ChannelName> = (
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
 /**
- * Who on the restaurant's network may send a request. The windows on this computer may send all requests.
- * - `staff`: everybody who is signed in
- * - `managers`: only staff with the role `admin`
- * - `window`: nobody
+ * Who may send a request besides this computer's own windows: everybody signed in (`staff`), only admins (`managers`),
+ * or nobody else (`window`).
  */
 export type Access = 'staff' | 'managers' | 'window';
 

@@ -4,7 +4,10 @@ import { windowStore } from '../services/auth/window-store';
 import { done } from './attempt';
 import { handle } from './register';
 
-/** Only windows on this computer may use these values, because the session token is one of them. */
+/**
+ * Lets windows read and write the stored values. Requests from the network are refused, because the session token is
+ * among these values.
+ */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');
   handle(IpcChannel.STORE_SET, (_window, key, value) => done(() => windowStore.set(key, value)), 'window');

@@ -149,7 +149,10 @@ function situationOf({ id, status, customer }: Chat) {
   };
 }
 
-/** Call this in a transaction, so that the order, the cart and the customer's data are stored together. */
+/**
+ * Carries out the AI attendant's reply: stores the customer's data, the cart and any order. Call it in a transaction,
+ * so that they are saved together.
+ */
 function applyReply(chat: Chat, reply: AiReply, context: AiContext): Answer {
   const told = draftSoFar(context);
   const draft = understand(reply, told, context.restaurant);
@@ -169,8 +172,7 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  // Finds the order that the customer's message has already placed. After a power cut, the message is answered again,
-  // and must not place a second order.
+  // After a power cut, the same message is answered again. If it has already placed an order, it mustn't place another.
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);

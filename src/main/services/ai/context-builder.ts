@@ -107,8 +107,8 @@ const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
 
 /**
- * Returns the chat's latest messages. Leaves out the messages that the AI model must answer now, because it gets them
- * separately, and unanswered messages that staff have read, because staff will answer them.
+ * Returns the chat's latest messages, except those that the AI model gets separately to answer now and those that staff
+ * have read and will answer.
  */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));

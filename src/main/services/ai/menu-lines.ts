@@ -4,7 +4,10 @@ import { extraGroupItems, productExtraGroups, productExtras, products } from '@s
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
-/** Takes names and prices from the current menu: the AI model's prices may be wrong, and an old cart's outdated. */
+/**
+ * Returns the line with the current names and prices from ZarnFood's menu, because those from the AI model or an old
+ * cart may be wrong.
+ */
 export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
   if (!product) return undefined;

@@ -44,7 +44,8 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // Removes the dishes if the draft has an order id, because they were ordered with that order already.
+    // A draft with an order id belongs to an order that can't be changed any more, so start a new one without its
+    // dishes.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);
@@ -155,7 +156,7 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
   ];
 }
 
-/** A changed order isn't printed automatically, because the kitchen might cook it twice. */
+/** Asks staff to print the changed order again. If it were printed automatically, the kitchen might cook it twice. */
 const tellStaffOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOrderToCheck(
     orderId,

@@ -7,7 +7,10 @@ import { linesTotal } from '@shared/utils/order-totals';
 import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
-/** The central server defines this format: the names of the fields, their order, and how each value is written. */
+/**
+ * The data for the AI attendant's prompt, which the central server builds. The server defines the fields' names, order
+ * and formats.
+ */
 export interface ContextData {
   aiBotName: string;
   restaurantName: string;

@@ -64,7 +64,7 @@ export function readReply(text: string): AiReply {
   return reply.data;
 }
 
-/** The customer's order after the AI model's reply. */
+/** The customer's order draft, updated with what the AI model understood from the customer's message. */
 export interface Understood extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */
   lacksLines: boolean;
@@ -95,8 +95,8 @@ export function understand(
 }
 
 /**
- * True if the AI model's reply contains dishes, or another order type, payment method or address than the order that
- * the model was sent (`told`).
+ * True if the AI's reply contains dishes, or changes the order type, payment method or address of the order it was
+ * given (`told`).
  */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
@@ -111,7 +111,10 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/** Dishes and extras that are already in the placed order (`ordered`) keep their prices. */
+/**
+ * Turns the AI's line into an order line, or none if the dish doesn't exist. Items already ordered keep their old
+ * prices.
+ */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
@@ -139,7 +142,10 @@ const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bvale\b|voucher/, 'voucher'],
 ];
 
-/** Converts a customer's words, such as "em dinheiro", to the code by which the register adds up payments. */
+/**
+ * Converts a customer's words for a payment method to its code, such as "em dinheiro" to `cash`. Returns unknown words
+ * unchanged.
+ */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
   if (PAYMENT_CODE.test(said)) return said;

@@ -137,7 +137,7 @@ export function refuseIfOrdered(conversationId: number): void {
   if (taken) throw new Refusal(`O atendente virtual já anotou este pedido: #${taken}`);
 }
 
-/** Stores what staff have changed in the cart beside the chat. */
+/** Stores staff's changes to the cart of a chat. Throws if the AI attendant has already placed the order. */
 export function changeSession(conversationId: number, change: { cart?: unknown; state?: unknown }): void {
   // The screen may not show yet that the AI attendant has placed the order.
   refuseIfOrdered(conversationId);
@@ -153,8 +153,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // `orderData.items` repeats the cart for the AI attendant. If only the cart or only the state is given, copies
-      // the cart's dishes there, so that staff and the attendant see the same ones.
+      // `orderData.items` is the AI attendant's copy of the cart. Update it here, unless the caller has given both cart
+      // and state.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
