@@ -8,7 +8,10 @@ import { readLastAddress } from './address';
 
 let lock: Database.Database | undefined;
 
-/** Locks the data folder, because two running programs would both print and number the orders. */
+/**
+ * Returns false if ZarnFood already runs with this data folder. Two running copies would both print and number the
+ * orders.
+ */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
   try {

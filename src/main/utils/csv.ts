@@ -12,5 +12,8 @@ function field(value: unknown): string {
 
 const NEEDS_QUOTES = /[",\r\n]|^\s|\s$/;
 
-/** True if a spreadsheet would run the text as a formula. Phone numbers may begin with a plus. */
+/**
+ * True if a spreadsheet could run the text as a formula. Plain numbers are safe, even phone numbers that begin with a
+ * plus.
+ */
 const isFormula = (text: string): boolean => /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s().,-]+$/.test(text);

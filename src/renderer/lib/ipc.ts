@@ -55,7 +55,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
   if (next) renewSession(next, token);
   // The body is empty if the handler returns nothing.
   if (response.ok) return text ? JSON.parse(text) : undefined;
-  // Sign the user out: the session has expired, or the user was removed from the team.
+  // The session has expired or the user was removed, so sign out, unless someone has signed in again since the request
+  // was sent.
   if (response.status === 401 && token && token === authStoreToken()) useAuthStore.getState().logout();
   const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
@@ -77,7 +78,7 @@ function renewSession(next: string, last: string | null): void {
 
 /** The client for code outside React components, such as `useAuthStore`. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // The auth store has no token yet while the page loads.
+  // Reads the token from the browser session first, because the auth store has none yet while the page loads.
   invoke: createInvoke(() => browserSession.token() ?? authStoreToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);

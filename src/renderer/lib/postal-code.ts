@@ -13,7 +13,8 @@ export const formatPostalCode = (typed: string | null | undefined): string =>
 type AddressField = 'addressZip' | 'addressStreet' | 'addressNeighborhood' | 'addressCity' | 'addressState';
 
 /**
- * `onAnswer` gets null if the postal code doesn't exist, and undefined if the postal-code services can't be reached.
+ * Fills in the address of a typed postal code. `onAnswer` gets null if the code doesn't exist, and undefined if no
+ * service answers.
  */
 export function usePostalCode(
   setField: (name: AddressField, text: string) => void,

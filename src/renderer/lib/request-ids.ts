@@ -1,4 +1,7 @@
-/** Call this once per opened dialog. An unchanged request keeps its id, so that the back end runs it once. */
+/**
+ * Create one per opened dialog. A request that is sent again unchanged keeps its id, so that the back end runs it only
+ * once.
+ */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

@@ -12,8 +12,7 @@ export function useChanges<Fields extends object>(stored: Fields) {
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
     /**
-     * Call this after `changes` were saved and `stored` was loaded again. Edits that the user has made meanwhile are
-     * kept.
+     * Drops the changes that were just saved, but keeps edits made meanwhile. Call it after `stored` was loaded again.
      */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };

@@ -41,8 +41,8 @@ export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // Looks for the picture by its file reference, then by its dish, because the dish may have got another picture
-    // after the backup.
+    // If the dish's picture was changed after the backup, the cloud no longer has the old file reference. Then take the
+    // dish's current picture.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }

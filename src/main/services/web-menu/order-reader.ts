@@ -74,7 +74,8 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // Normally, staff needn't confirm an order from a table, because the guests are in the restaurant.
+    // Table orders start as confirmed, unless they arrive late: the guests are in the restaurant, so staff needn't
+    // check the order first.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
@@ -124,7 +125,8 @@ const readItem = ({ localProductId, name, price, quantity: units, notes, extras 
   unitPrice: price,
   quantity: units,
   notes: notes || null,
-  // The web menu's price is for all pieces together, but ZarnFood multiplies an extra's price by its quantity.
+  // The web menu's price of an extra already covers all its pieces. So the quantity is 1, and the name shows the real
+  // number.
   extras: extras.map((extra) => ({
     name: extra.quantity > 1 ? `${extra.quantity}x ${extra.name}` : extra.name,
     price: extra.price,

@@ -23,13 +23,14 @@ import { type ReadOrder, readWebOrder } from './order-reader';
 /** An order that may be older than an hour must be confirmed by staff: the customer may have eaten elsewhere. */
 const FRESH_FOR_MS = 60 * 60_000;
 
-/** Only stored orders are acknowledged. The server sends the others again. */
+/** Stores new web orders and acknowledges those that could be stored. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // Maps the id of each order that couldn't be stored yet to the earliest time at which it may have been placed.
+  // Orders that couldn't be stored on an earlier try, by id. The value is a time after which the order was made.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
-  // The web menu doesn't say when an order was made. A new one was made after the server's last response.
+  // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after
+  // it.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};

@@ -37,7 +37,10 @@ const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
-/** Put before the customer's words, because only the central server can change the AI model's instructions. */
+/**
+ * Tells the AI not to greet again. It is put before the customer's message, because ZarnFood can't change the AI's
+ * instructions.
+ */
 const JUST_GREETED =
   '[O cliente acabou de receber a saudação e o cardápio: não cumprimente de novo. Se ele só cumprimentou, responda com "message" vazia.]';
 
@@ -69,7 +72,10 @@ export function attend(conversationId: number): void {
   })();
 }
 
-/** Resolves to false if the AI attendant has nothing more to do in this chat. */
+/**
+ * Lets the AI attendant greet the customer in a new chat and answer the waiting messages. Resolves to false if nothing
+ * is left to do.
+ */
 async function takeTurn(conversationId: number): Promise<boolean> {
   const chat = findChat(conversationId);
   const [first] = recentUnanswered(conversationId);
@@ -183,7 +189,10 @@ const close = (conversationId: number): void =>
     resetSession(conversationId);
   });
 
-/** Closes an idle chat, usually with a farewell. */
+/**
+ * Closes an idle chat. Sends a farewell unless the customer's order is complete, the last message is old, or the
+ * customer's last message was for staff.
+ */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);

@@ -136,7 +136,10 @@ function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReaso
   return status === baileys.DisconnectReason.timedOut && awaitsPhone ? 'unpaired' : 'lost';
 }
 
-/** The library's own promise resolves even if the connection is dead and WhatsApp never gets the message. */
+/**
+ * Waits until WhatsApp confirms the message. The library's own promise isn't enough, because it resolves even if the
+ * connection is dead.
+ */
 function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (failure?: Refusal) => {
@@ -181,7 +184,9 @@ const NOTHING_SAID = new Set<string | undefined>([
   'messageContextInfo',
   'pinInChatMessage',
   'pollUpdateMessage',
-  'protocolMessage', // such as a changed setting. Deletions and corrections were already read by readText().
+  // WhatsApp's internal messages, such as changed chat settings. Deletions and corrections are among them, but
+  // readText() has already handled those.
+  'protocolMessage',
   'reactionMessage',
   'senderKeyDistributionMessage',
 ]);

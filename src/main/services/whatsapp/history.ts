@@ -6,8 +6,8 @@ import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@share
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
 /**
- * Deletes the messages sent before `time`, or all if it is undefined, and the chats without messages. Works in small
- * steps, so that sales needn't wait.
+ * Deletes messages sent before `time` (all if it is undefined), then empty chats. Works in small steps, so that sales
+ * can be stored in between.
  */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;

@@ -60,11 +60,13 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
+  // Matches ids that start with this message's id and a slash, as its corrections' ids do. "0" is the character after
+  // "/".
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));
-  // Answer a deleted message only if the customer doesn't know yet that the AI attendant has placed an order.
+  // A deleted message normally needs no answer. But if the AI attendant already placed an order, the customer must
+  // still be told.
   const needsAnswer = and(eq(messages.awaitsAnswer, true), hasUnansweredOrder);
   const blanked = db
     .update(messages)

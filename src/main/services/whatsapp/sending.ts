@@ -31,7 +31,10 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/** Lets the restaurant repeat its last answer, such as "Sim", because the customer has written again. */
+/**
+ * Call this when the customer writes: it allows the same text to be sent again, which is otherwise blocked for a few
+ * seconds as a duplicate.
+ */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
@@ -49,7 +52,10 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** After a double click, the second text isn't sent, and this resolves to false. */
+/**
+ * Sends a text unless the same one was just sent to this address, for example by a double click. Resolves to false if
+ * skipped.
+ */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

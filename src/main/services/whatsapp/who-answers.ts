@@ -43,7 +43,8 @@ export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime()
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
   if (plain(text.trim()) === FORGET_ME) return 'forget';
   if (isTooOld(writtenAt, now)) return 'late';
-  // The customer may have been answered already: the restored backup lacks later answers.
+  // The message is from before a backup was restored. It may have been answered already, but the backup doesn't contain
+  // that answer.
   if (writtenAt <= readSetting('backup_restored_at')) return 'restored';
   return undefined;
 }
@@ -57,14 +58,17 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Gives a chat back to the AI attendant if staff were only called because ZarnFood ('late') or the attendant ('unread')
- * was off.
+ * Gives a chat back to the AI attendant if staff were called only because ZarnFood or the attendant was off, and it is
+ * back.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttendantBack: boolean): void {
   if (handOverReason === 'late' || (isAttendantBack && handOverReason === 'unread')) setStatus(id, 'bot');
 }
 
-/** True if the customer's next message begins a new chat, in which the AI attendant can answer again. */
+/**
+ * True if nothing is unread and the chat has long been silent. The AI attendant can then answer the customer's next
+ * message.
+ */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
   unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
 
@@ -86,7 +90,10 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
-/** Staff can take over the chat at any time, so check this again right before sending an answer. */
+/**
+ * True if the AI attendant may still answer these messages. Check it right before sending, because staff may have taken
+ * over the chat.
+ */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   // The caller passes 'transferred' as `status` for the last answer, which the AI attendant sends after calling staff.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -140,7 +147,8 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // Keeps the earlier reason: with 'late', the customer's next message would give the chat back to the AI attendant.
+  // Don't replace an earlier reason with 'late': the AI attendant takes a 'late' chat back when the customer writes
+  // again.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
@@ -183,13 +191,14 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Called after the AI attendant has answered these messages. If staff were called meanwhile because the answer was
- * missing, the attendant gets the chat back.
+ * Marks these messages as answered by the AI attendant. If staff were called because its answer was late, the attendant
+ * gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
   // Reset `isForStaff`, because `leaveToStaff` sets it if the attendant is switched off while it sends this answer.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
-  // The AI model has also seen the earlier messages, except for those that staff have read and will answer themselves.
+  // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
+  // and will answer.
   const lastId = messageIds.at(-1) ?? 0;
   markAnswered(id, and(lte(messages.id, lastId), eq(messages.isReadByStaff, false)));
   const { status, handOverReason } = findChat(id) ?? {};
@@ -197,7 +206,10 @@ export function noteAnswered(id: number, messageIds: number[]): void {
   if (status === 'transferred' && handOverReason === 'unanswered' && !hasNewMessage) setStatus(id, 'bot');
 }
 
-/** Matches the chats whose unread messages are for the staff, not for the AI attendant. */
+/**
+ * Matches the chats that staff were called to or have taken over, and those with unread messages that the AI attendant
+ * won't answer.
+ */
 export function concernsStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
@@ -216,8 +228,8 @@ export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);
   if (chat) answerCounts.delete(addressOf(chat));
   for (const message of awaitingMessages(conversationId)) {
-    // Mark messages that are too old for the AI attendant as answered. Staff saw them when they returned the chat, and
-    // needn't be called.
+    // Mark messages too old for the AI attendant as answered. Otherwise, staff would be alerted to messages that they
+    // have already seen.
     if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });

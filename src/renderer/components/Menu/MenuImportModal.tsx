@@ -77,8 +77,8 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
             Cancelar
           </Button>
           {step === 'photos' && (
-            // Ten presses let ZarnFood's support staff unlock their tools. The <span> counts them, because a disabled
-            // button gets no events.
+            // Pressing this button ten times while it is disabled lets ZarnFood's support staff unlock their tools. A
+            // disabled button gets no events, so the <span> counts.
             <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
               <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
                 Analisar com IA

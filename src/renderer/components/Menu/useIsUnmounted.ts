@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef } from 'react';
 
-/** Call the returned function after a request, because staff may have closed the dialog meanwhile. */
+/**
+ * Returns a function that tells whether the component is gone. Check it after a request, because staff may have closed
+ * the dialog.
+ */
 export function useIsUnmounted(): () => boolean {
   const unmounted = useRef(false);
   useEffect(() => {

@@ -4,7 +4,9 @@ import { changeToGive } from '@shared/utils/order-totals';
 
 import type { CloseBillResult } from './PaymentModal';
 
-/** The options of a toast with the change to give back. The payment dialog has closed by then. */
+/**
+ * Returns toast options that show how much money to give back, because the payment dialog that showed it has closed.
+ */
 export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,
   due: number | undefined,

@@ -40,7 +40,10 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   return children;
 }
 
-/** Checks the stored session. Without a valid one, the program's own window signs in with the saved password. */
+/**
+ * Checks the stored session. If it is missing or invalid, the desktop program signs in again with the saved password,
+ * but a browser doesn't.
+ */
 async function checkSession(): Promise<void> {
   const { token, user, logout } = useAuthStore.getState();
   if (!token) {

@@ -95,7 +95,10 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** True if an option that costs extra must be chosen. This page has no options, and would sell the dish too cheaply. */
+/**
+ * True if the customer must choose an option that costs extra. This page can't offer options, so it would charge too
+ * little.
+ */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

@@ -33,7 +33,8 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // For card and Pix, start with the payments that ZarnFood has recorded, not with the sums that the cashier entered.
+    // Card and Pix start with the recorded payments: unlike cash, this money isn't in the drawer for the cashier to
+    // count.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });

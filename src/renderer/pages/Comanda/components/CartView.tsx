@@ -42,8 +42,8 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/* A double press on "Ver Sacola" must not send the order, so a new footer ignores presses for a moment. `key`
-          makes React create a new footer when its buttons change. */}
+      {/* `markAsMoved` ignores presses for a moment, so a double press on "Ver Sacola" can't send the order. `key`
+          repeats this when the buttons change. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

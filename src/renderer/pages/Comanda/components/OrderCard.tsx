@@ -27,7 +27,8 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // Keep the place of a button after its use, or else the next card would move under the waiter's finger.
+  // If the card had a button at first, its space stays after serving, so the next card doesn't move under the waiter's
+  // finger.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
