@@ -82,13 +82,15 @@ export class AuthService {
       // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
       // gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
-      // If the owner has chosen a menu (`menu`), wait until it is in place.
+      // If the owner has chosen which menu to use, wait until the cloud has finished. Otherwise, wait only for a
+      // limited time.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     if (unsent) {
       const hasNewEmail = Boolean(unsent.formerEmail);
       const isFormerPassword = password === unsent.formerPassword;
-      // Doesn't ask the cloud, because it hasn't received the user's new e-mail or password yet.
+      // Refuse here: the cloud doesn't have the new e-mail or password yet, so it would check the sign-in against the
+      // old ones.
       if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
     }
 

@@ -37,7 +37,10 @@ import { printerService } from './printer.service';
 
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
-/** A session lasts from opening the register to counting the money. A manager confirms the sums afterwards. */
+/**
+ * Manages the cash register's sessions. A session lasts from opening the register to counting the money, and a manager
+ * confirms the sums afterwards.
+ */
 export class CashierService {
   readonly getSessionTotals = getSessionTotals;
 
@@ -55,8 +58,8 @@ export class CashierService {
   }
 
   /**
-   * Returns the open cash session. If there is none, orders from `OPENS_REGISTER` open one, and others are refused.
-   * Orders that marketplaces send are stored without this check.
+   * Returns the open cash session, or opens one if `source` may do so. Otherwise refuses the order. Returns undefined
+   * if cash control is off.
    */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
@@ -96,7 +99,10 @@ export class CashierService {
     });
   }
 
-  /** Records the refund of a whole order, or of `amount`. Call this before the order itself is changed. */
+  /**
+   * Records a refund of `amount`, or of the whole order, if its cash session is closed. Call this before the order is
+   * changed: it needs the old total and status.
+   */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db

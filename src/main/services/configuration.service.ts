@@ -25,7 +25,10 @@ class ConfigurationService {
   }
 }
 
-/** The screen sends `true` to switch printing on again, which restores the last choice of receipts. */
+/**
+ * Returns the value to store for `global_auto_print`. `true` switches printing on again, with the receipts that were
+ * chosen before it was switched off.
+ */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');
   if (current !== 'none') writeSetting('last_receipt_printing', current);

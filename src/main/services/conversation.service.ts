@@ -181,7 +181,8 @@ class ConversationService {
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);
-    // Staff had been called to this chat. By ordering, they have taken it over.
+    // `transferred` means that staff were called to the chat. They have now ordered for the customer, so the chat no
+    // longer waits for them.
     if (statusOf(id) === 'transferred') setStatus(id, 'active');
   }
 

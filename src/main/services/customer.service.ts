@@ -58,7 +58,8 @@ export class CustomerService {
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // Two customers may have the same number, one without the 9 that Brazil has added to mobile numbers.
+    // Prefers the customer with exactly these digits. Another may have the number without the 9 that Brazil has added
+    // to mobile numbers.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
@@ -190,7 +191,10 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-/** The number may belong to an unnamed customer who has only written messages. Customer `id` gets their chats. */
+/**
+ * Refuses a phone number that another customer has. If that customer is unnamed and never ordered, customer `id` takes
+ * over their chats instead.
+ */
 function takePhone(id: number, phone: string): void {
   const other = db
     .select()

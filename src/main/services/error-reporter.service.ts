@@ -39,7 +39,7 @@ export class ErrorReporterService {
   async report(payload: ErrorReport): Promise<ErrorReportAnswer> {
     try {
       const given = redact(payload, { longestText: Infinity }) as ErrorReport;
-      // The report may come from a screen, so any field may be missing or have the wrong type.
+      // Reports from the user interface arrive unchecked, so any field may be missing or have the wrong type.
       const error = {
         errorName: String(given.errorName || 'Error'),
         errorMessage: String(given.errorMessage || 'Unknown Error'),

@@ -40,7 +40,10 @@ export class FinancialService {
   readonly upsertRecord = withAnnouncement(upsertRecord);
   readonly deleteRecord = withAnnouncement(deleteRecord);
 
-  /** Opens the income statement in the browser, where staff can print it. */
+  /**
+   * Saves the income statement as a web page in the documents folder and opens it in the browser, so that staff can
+   * print it.
+   */
   async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {
     const statement = readInput(statementExport, request);
     const filePath = join(await documentsFolder(), `DRE_${statement.startDate}_a_${statement.endDate}.html`);
@@ -86,7 +89,8 @@ export class FinancialService {
       const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
       if (!order) throw new Refusal('Pedido não encontrado');
       const booked = findRefund(order.id, amount, disputeId);
-      // iFood may report a refund in two events.
+      // iFood may report a refund twice. Don't book it again, only add the dispute's id, which the first event may have
+      // lacked.
       if (booked) {
         if (disputeId) db.update(cashMovements).set({ disputeId }).where(eq(cashMovements.id, booked.id)).run();
         return;
@@ -112,7 +116,10 @@ export class FinancialService {
   }
 }
 
-/** Finds the refund if it is already booked. Two disputes have separate refunds, even if the amounts are equal. */
+/**
+ * Finds this dispute's refund if it's already booked. A booking without a dispute id counts too, because it may be the
+ * same refund.
+ */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db
     .select({ id: cashMovements.id })
@@ -129,7 +136,7 @@ const findRefund = (orderId: number, amount: number, disputeId: string | null) =
     .orderBy(desc(cashMovements.disputeId)) // nulls come last: prefer a refund that has a dispute's id
     .get();
 
-/** Only logs an error, so that it doesn't stop the processing of the order. */
+/** Runs `book` in a transaction. If it fails, the error is only logged, so that the order is still processed. */
 function attempt(failure: string, book: () => void): void {
   try {
     transaction(book);

@@ -12,8 +12,8 @@ import { enqueueMenuFor } from '../sync/sync-queue';
 import { storeLostPictures } from '../web-menu/lost-pictures';
 
 /**
- * Stores the restaurant's cloud account after a sign-in. The first time, the cloud's menu is restored, too, if this
- * computer has no menu or the owner has chosen the cloud's (`choice`).
+ * Connects the restaurant to its cloud account after a sign-in. The first time, restores the cloud's menu if this
+ * computer has none or the owner chose it.
  */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();

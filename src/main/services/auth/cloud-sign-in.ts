@@ -70,7 +70,10 @@ export class CloudSignIn {
     }
   }
 
-  /** Unsent changes are sent at the next sign-in, because the cloud needs the user's password. */
+  /**
+   * Sends the cloud an account change or registration that it hasn't received yet. This happens at sign-in, because it
+   * needs the user's password.
+   */
   async sendUnsentChange(user: User, password: string, unsent: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
     const { name, email } = user;
     const first = unsent.isRegistration
@@ -84,7 +87,10 @@ export class CloudSignIn {
     return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
   }
 
-  /** `user` and `password` are those that the cloud has just accepted. */
+  /**
+   * Connects this computer to the cloud account after the cloud accepted `user` and `password`. If they've changed
+   * locally meanwhile, queues that change.
+   */
   link(user: User, password: string, reply: SignInReply, choice?: MenuChoice): CloudLink {
     return transaction(() => {
       const link = linkAccount(reply, choice);
@@ -113,8 +119,8 @@ export class CloudSignIn {
   }
 
   /**
-   * Stores the password that the cloud has just accepted, and connects the cloud account. Creates a user whom this
-   * computer doesn't know, if `mayCreateUser` allows it.
+   * Stores the accepted password here and connects the cloud account. If this computer doesn't have the user yet,
+   * creates it if `mayCreateUser` allows.
    */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.

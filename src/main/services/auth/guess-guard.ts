@@ -59,7 +59,8 @@ export class GuessGuard {
       }
     };
     try {
-      // Waiters' phones have their own queue, so that staff at this computer don't wait for the phones' checks.
+      // Phones have their own queue, so that staff at this computer don't wait for them. Checks that wait for a server
+      // aren't queued.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;

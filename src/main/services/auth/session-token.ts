@@ -20,7 +20,10 @@ const secret = new TextEncoder().encode(APP_CONFIG.JWT_SECRET);
 
 const payload = z.object({ id: z.number(), email: z.string().optional(), signedInBy: z.string().optional() });
 
-/** A change of the person's password or PIN ends the token before `expiresIn`. */
+/**
+ * Creates a sign-in token that is valid for `expiresIn`. It becomes invalid sooner if the person's password or PIN
+ * changes, because `signedInBy` then differs.
+ */
 export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_EXPIRY): Promise<string> {
   const person = 'email' in holder ? findUser(holder.id) : findTeamMember(holder.id);
   return new SignJWT({ ...holder, signedInBy: person?.signedInBy })
@@ -40,7 +43,10 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/** `evenExpired` ignores the token's age: users stay signed in as long as this computer's window is open. */
+/**
+ * `evenExpired` also accepts expired tokens. It is meant for this computer's window, where users stay signed in until
+ * the window is closed.
+ */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);

@@ -12,7 +12,7 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/** The paths of this computer's backups aren't stored in the database, because a restore would replace them. */
+/** The key in `store` for the paths of this computer's backups. In the database, a restore would replace them. */
 const OWN_BACKUPS = 'backups_made_here';
 
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');

@@ -13,7 +13,10 @@ import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, 
 import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
-/** Runs at the first start after a restore, before the program contacts customers or marketplaces. */
+/**
+ * After a restore, hands unfinished chats to staff and queues menu differences for the marketplaces. Runs before the
+ * program contacts anyone.
+ */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
@@ -60,8 +63,8 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
 }
 
 /**
- * Hands the backup's unanswered chats and unfinished orders to staff, because customers may have got an answer or
- * ordered after the backup.
+ * After a restore, gives unanswered chats and unfinished orders to staff. The AI attendant could repeat answers or
+ * orders that happened after the backup.
  */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));

@@ -82,7 +82,10 @@ export interface CloudMenu {
   digitalMenuCategories?: unknown;
 }
 
-/** The next upload replaces the cloud's menu, so whatever isn't restored here is lost. */
+/**
+ * Restores the restaurant's data and menu from the cloud. It must restore everything, because the next upload
+ * overwrites the cloud's copy.
+ */
 export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const restaurant = cloudRestaurant.safeParse(digitalMenuConfig);
   const menu = z
@@ -174,7 +177,10 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/** `tieOf` returns no id, because dish 7 may be a different dish on the computer that uploaded the web menu. */
+/**
+ * The web menu's dish ids come from the computer that uploaded it and may mean other dishes here, so `tieOf` returns
+ * none.
+ */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
 /**

@@ -22,8 +22,8 @@ export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
 /**
- * Applies changes to a customer's stored addresses. Each address in `changed` updates the stored one or is added. With
- * `removed: true`, it is removed.
+ * Updates or adds each address in `changed`, matched by place. An address with `removed: true` is removed from the
+ * stored ones.
  */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);

@@ -21,7 +21,7 @@ const viaCepReply = z.object({
 
 const brasilApiReply = z.object({ street: z.string().nullable(), neighborhood: text, city: text, state: text });
 
-/** Asks a second web service if the first one doesn't know the postal code or doesn't respond. */
+/** Looks up the address of a postal code. Asks a second web service if the first doesn't know it or doesn't respond. */
 export class PostalCodes {
   private readonly fetch: typeof globalThis.fetch;
 

@@ -182,7 +182,8 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
 }
 
 /**
- * Online payments without a payout in the books, by marketplace. Staff may have switched off the booking of payouts.
+ * Adds up each marketplace's online payments that have no booked payout, for example because staff switched off the
+ * booking of payouts.
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader

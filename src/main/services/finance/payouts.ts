@@ -95,7 +95,7 @@ const isBooked = (orderId: number): boolean =>
     .where(eq(financialRecordItems.orderId, orderId))
     .get() !== undefined;
 
-/** The marketplace pays on Wednesdays. Earlier payouts, for which the restaurant pays a fee, may come on any day. */
+/** Payouts come on Wednesdays. If the restaurant pays a fee to get its money sooner, they may come on any day. */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
   const wait = payoutPlan === '1_week' ? 7 : 28;
   const due = startOfDay(dayOf(ordered), anticipationEnabled ? anticipationDays : wait);

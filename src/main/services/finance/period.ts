@@ -13,7 +13,10 @@ export const periodOf = (firstDay: string, lastDay = firstDay): Period => ({
   end: startOfDay(lastDay, 1),
 });
 
-/** Times are stored in two formats. The indexes contain exactly this expression, so any other would be slow. */
+/**
+ * Converts both stored time formats to one, so that times can be compared. Don't change the expression: the database
+ * indexes contain exactly this one.
+ */
 const inOneForm = (time: SQLWrapper): SQL<string> => sql<string>`datetime(${time})`;
 
 /** Matches rows whose time is in the period. Without a start or an end, the period is unlimited on that side. */
@@ -23,7 +26,7 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
     end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
   );
 
-/** True if the period ends in the year 10000. Such a date can't be compared with others as text. */
+/** True if the period has no real end. Its five-digit year can't be compared with other dates as text. */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
 /** Converts a stored UTC time to the restaurant's local time, even if summer time begins or ends within the period. */

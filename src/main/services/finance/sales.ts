@@ -34,14 +34,14 @@ export const isReceived = and(
   ne(orders.paymentMethod, 'pending'),
 )!;
 
-/** Leaves out orders that were paid in parts. Their money is in other rows, one for each payment. */
+/** False for an order that was paid in parts. Its total is 0, because each payment is a separate row in `orders`. */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
 );
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/** The amount for the order's `paymentMethod`: the total without `paidOnline`, the part that was paid earlier. */
+/** What the customer paid with the order's `paymentMethod`: the total minus the part already paid online. */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];

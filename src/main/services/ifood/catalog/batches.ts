@@ -51,7 +51,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let sent: Product[] = [];
   try {
     if (dishes.some(IFOOD.tieOf)) codes = await readSureCodes();
-    // iFood identifies a batch's dishes by their codes. The sync queue sends the other dishes later.
+    // iFood identifies a batch's dishes by code, so only dishes with a reliable code are sent now. The sync queue sends
+    // the others later.
     sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
@@ -107,14 +108,18 @@ async function readSureCodes(): Promise<Map<string, string>> {
   return new Map(items.filter(isSure).map(({ id, externalCode }) => [id, externalCode!]));
 }
 
-/** Queues dishes that have changed since the batch was sent, because iFood may apply the older batch last. */
+/**
+ * Queues dishes again that have changed since the batch was sent, because the batch may have overwritten their newer
+ * values at iFood.
+ */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // If staff have given the dish's code to another dish meanwhile, iFood may have changed that other dish.
+    // iFood finds dishes by code. If staff moved this code to another dish during the request, that dish may have got
+    // the change.
     const dishWithThisCode = byCode.get(codes.get(tie));
     for (const now of [byTie.get(tie), dishWithThisCode]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);

@@ -71,20 +71,19 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/** True if the dish's item must be "on sale" at iFood, where it is in the category `ifoodCategoryId`. */
+/** Returns whether we send the dish to iFood as on sale. `ifoodCategoryId` is the iFood category that contains it. */
 export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
-  // The dish's category is off sale, so iFood sells nothing from it. Only an item that iFood has in another category
-  // must go off sale itself.
+  // The dish's category is off sale, so its item can stay "on sale". If iFood has it in another category, it can't.
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
   const isInOtherCategory = Boolean(ifoodCategoryId) && ifoodCategoryId !== ownCategoryId;
   return !isInOtherCategory;
 }
 
 /**
- * Returns true if a category has no dishes, and removes its stored iFood id. iFood's category stays unchanged, because
- * it may contain dishes.
+ * If a category has no dishes in ZarnFood, forgets its iFood id and returns true. iFood's category stays, because it
+ * may still contain dishes.
  */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;

@@ -11,12 +11,15 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/** Returns the path at iFood of a dish's or option's photo, or an empty text for no photo. */
+/**
+ * Returns iFood's path for our photo `stored`, or an empty text without a photo. `listed` is the dish or option as
+ * iFood has it now.
+ */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * iFood deletes all options that aren't sent with a dish. So options that only iFood has are sent back if the setting
- * `incomplete_dishes` lists them.
+ * Returns the option groups to send with a dish. They include iFood's own options from `incomplete_dishes`, because
+ * iFood deletes whatever isn't sent.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
@@ -24,7 +27,8 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // If staff have renamed the group in ZarnFood, iFood's group is found by its options instead of its name.
+    // If staff have renamed the group in ZarnFood, find iFood's group by the iFood-only options that we have stored for
+    // it.
     const hasOptionOfOurGroup = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
     const known = namesake ?? groups.others.find(hasOptionOfOurGroup);
     const options = compare(known?.options ?? [], group.options);
@@ -39,7 +43,7 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
       };
     });
     const isExtrasGroup = ourId === 0;
-    // Customers may choose all extras, including those that exist only at iFood (`others`).
+    // Customers may choose all extras, so `max` must also count the extras that exist only at iFood (`others`).
     return { ...group, max: isExtrasGroup ? max + others.length : max, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
@@ -70,7 +74,10 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
   };
 }
 
-/** The dish's groups and options in iFood's form. Their ids are the same in each request. */
+/**
+ * Returns the dish's option groups as iFood expects them. Their ids only change with their names, so that iFood updates
+ * groups instead of adding new ones.
+ */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(
     ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {
@@ -100,7 +107,9 @@ const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: strin
     choice,
   }));
 
-/** Adds a unique text to each row: two groups named "Bebida" get "bebida" and "bebida-2". */
+/**
+ * Pairs each row with a unique text from which its id at iFood is made: "bebida", and "bebida-2" for a second "Bebida".
+ */
 function withSeeds<Row extends { name: string }>(rows: Row[]): [Row, string][] {
   const counts = new Map<string, number>();
   return rows.map((row) => {
