@@ -188,8 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // iFood opens a dispute for these two reasons, and staff are notified of that dispute instead. Only a restored order
-  // needs this notice, too, because the kitchen must prepare the order.
+  // For these reasons, staff are notified of iFood's dispute instead. A restored order still needs this notice, so that
+  // the kitchen prepares it.
   if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
@@ -202,7 +202,9 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/** Stores the code that is needed to hand over the order. Some codes are known only to the customer. */
+/**
+ * Stores the code that is needed to hand over the order and shows it to staff. It's null if only the customer knows it.
+ */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

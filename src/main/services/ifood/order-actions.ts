@@ -72,15 +72,17 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
   return reached;
 }
 
-/** True if the order's status at iFood is `wanted` or a later one. The last status is `cancelled`. */
+/**
+ * True if the order at iFood has the status `wanted` or a later one. Cancelled counts as later than every other status.
+ */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
 /**
- * Returns `otherwise` if iFood sends a status that ZarnFood doesn't know, and undefined if iFood doesn't send the
- * order.
+ * Asks iFood for the order's status. Returns `otherwise` for an unknown status, and undefined if iFood answers with an
+ * error.
  */
 export async function readStatus(
   externalOrderId: string,

@@ -181,7 +181,8 @@ export async function lookForStore(): Promise<void> {
   const copy = await readCopy();
   if (reportIfServedElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
-  // Keep this computer's tokens if the central server's tokens don't expire later, because they aren't newer.
+  // Take over the central server's tokens only if they expire later than this computer's, which means that they are
+  // newer.
   if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
   restoreSession(copy);
 }

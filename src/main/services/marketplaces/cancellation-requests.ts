@@ -39,8 +39,8 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
 }
 
 /**
- * Gives a cancelled order the status that it has at the marketplace (`reached`), which has refused the cancellation.
- * Prints no second kitchen ticket.
+ * Restores a cancelled order because the marketplace refused the cancellation. `reached` is its status there. The
+ * kitchen ticket isn't printed again.
  */
 export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
   transaction(() => {

@@ -33,11 +33,14 @@ export function validateProductForIfood(product: Product): { valid: boolean; err
 
 export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
-/** Builds the request for a whole item. Parts that haven't `changed` in ZarnFood are sent back as in `listedItem`. */
+/**
+ * Builds the request that sends a whole dish to iFood. Parts not flagged in `changed` keep iFood's current values from
+ * `listedItem`.
+ */
 export function buildIfoodPayload(
   offer: Offer,
   categoryId: string,
-  images: ReadonlyMap<string, string>, // our photos' paths at iFood
+  images: ReadonlyMap<string, string>, // maps each of our stored photos to its path at iFood
   listedItem?: IFoodItem,
   changed: number = CHANGED.all,
 ) {

@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // For a dish without a description, ZarnFood has sent the dish's name as the description.
+  // We send iFood the dish's name if it has no description. So a description equal to the name means none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

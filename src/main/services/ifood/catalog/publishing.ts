@@ -27,7 +27,10 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-/** Sends a whole dish to iFood. Parts that haven't `changed` stay as staff have set them on iFood's own page. */
+/**
+ * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are sent as iFood has them, to keep staff's edits
+ * there.
+ */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
@@ -50,7 +53,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   try {
     await send(payload);
   } catch (error) {
-    // If iFood has refused the dish, restores the previous ids, but keeps a code that staff have typed meanwhile.
+    // If iFood refused the dish, restores its old ids, but keeps a code typed meanwhile. If iFood was unreachable, it
+    // may have the dish.
     const before = offer.product.externalCode;
     const isTyped = typed() !== ownCode(tie);
     if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
@@ -149,7 +153,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  // An option that iFood doesn't have yet can only be added by sending the whole dish.
+  // Return false if an option must be added at iFood, so that the caller sends the whole dish. Options can't be added
+  // otherwise.
   const mustAddOption = mayPutOnSale && pairs.some(({ option }) => !option);
   return !mustAddOption;
 }
@@ -171,14 +176,17 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // iFood has no item for this dish. Nothing needs to be sent until the dish is on sale.
+  // iFood doesn't have this dish yet. Return false to send it whole if it is on sale; otherwise nothing needs to be
+  // sent.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // Nothing has changed, so the dish is only sent if iFood's menu lacks it.
+  // Nothing has changed, so return true if iFood's menu still has the dish. Otherwise, false makes the caller send the
+  // whole dish.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // iFood would accept a price of 0. Returning false leads to `syncProduct`, which throws an error about the price.
+  // Never send a price of 0, because iFood would accept it. After false, the caller runs `syncProduct`, which reports
+  // the invalid price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.
@@ -230,7 +238,10 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
     imagePath ? { name, imagePath } : [],
   );
 
-/** Uploads new photos. Returns the paths at iFood of all photos, except those that can't be uploaded. */
+/**
+ * Uploads the photos that iFood doesn't have yet. Returns iFood's path for each local path, without the photos that
+ * failed.
+ */
 async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();

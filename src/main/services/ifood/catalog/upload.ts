@@ -89,7 +89,10 @@ async function removeOthers(before: IFoodCategory[]): Promise<void> {
   }
 }
 
-/** If this fails, the log names the dish or category, which staff can then delete on iFood's page. */
+/**
+ * Sends a delete request to iFood and returns true if it worked. Otherwise, the log names what staff must delete
+ * themselves.
+ */
 async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>): Promise<boolean> {
   await wait(PAUSE_MS);
   try {

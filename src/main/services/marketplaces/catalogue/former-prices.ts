@@ -34,14 +34,17 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // `matchMenus` may overwrite the special prices that are stored here. So those that staff set before the first store
-  // was connected are left out.
+  // `matchMenus` may overwrite a dish's special price if it is noted here. To protect prices set before the first
+  // connection, leave them out.
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/** Returns a function that looks up which price the functions above have stored for a dish or an option. */
+/**
+ * Returns a function that looks up our former price of a dish or option, or undefined if none is stored for this
+ * marketplace.
+ */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>

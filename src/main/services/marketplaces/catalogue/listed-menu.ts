@@ -31,7 +31,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The item's id at 99Food. Undefined for an item uploaded from ZarnFood, because its id is our product's own id. */
+  /** The item's id at 99Food. Undefined if we uploaded the item, because 99Food then uses our product's id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -62,11 +62,13 @@ export interface MenuSource {
    * ZarnFood's menu has been uploaded.
    */
   tieOf: (product: Product) => string;
-  /** Only for 99Food: like `tieOf`, but also for items that staff have created at 99Food. */
+  /** Returns the id of the product's item at 99Food, even if staff created that item there. Missing for iFood. */
   itemOf?: (product: Product) => string;
-  /** The text that stands for the item's id in the setting `deleted_items`. It tells 99Food's ids from iFood's. */
+  /**
+   * Returns an item's id as it is written in the setting `deleted_items`, where 99Food's ids must differ from iFood's.
+   */
   keyOf?: (item: string) => string;
-  /** True if ZarnFood's extras that belong to no option group are part of this menu. 99Food's menu lacks them. */
+  /** True if this menu also lists extras that belong to no option group in ZarnFood. iFood's does, 99Food's doesn't. */
   knowsExtras: boolean;
 }
 

@@ -19,7 +19,8 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Before the first upload of our menu (`lastSyncAt`), 99Food may use our dish's id for another dish.
+  // We use our dish ids at 99Food, but only after our menu's first upload. Before that, the same id may mean another
+  // dish there.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

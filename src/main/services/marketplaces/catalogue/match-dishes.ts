@@ -15,7 +15,7 @@ interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
   /**
-   * True if dishes that can't be told apart are matched anyway: the marketplace's first one with our first one by id,
+   * True to match indistinguishable dishes anyway, in order: the marketplace's first with ours that has the lowest id,
    * and so on.
    */
   inOrder?: boolean;
@@ -62,8 +62,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Trust equal codes only if most of their dishes have equal names, because the marketplace's codes may come from
-  // another program.
+  // Match by code alone only if most dishes with equal codes also have equal names. Otherwise the marketplace's codes
+  // may come from another program.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;

@@ -41,9 +41,12 @@ interface MatchOptions {
   usesIdsAsCodes?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
-  /** True after an old backup was restored: prices and sold-out dishes are then taken from the marketplace's menu. */
+  /**
+   * True after an old backup was restored. Prices and which dishes are sold out are then copied from the marketplace,
+   * whose menu is newer.
+   */
   isOurMenuOlder?: boolean;
-  /** True to check all matched dishes for options that exist only at iFood. */
+  /** True to note the options that exist only at iFood for all matched dishes, not just for newly matched ones. */
   notesAllOptions?: boolean;
 }
 
@@ -103,7 +106,10 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/** Drops a queued price change if the marketplace already lists our price. */
+/**
+ * Drops a queued price change if the marketplace already lists our price. Otherwise, queues our special price for
+ * iFood.
+ */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
@@ -162,7 +168,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // Of the marketplaces, only iFood gets the extras in `productExtras`, so they are never on another one's menu.
+    // Of the marketplaces, only iFood sells the extras in `productExtras`, so no other marketplace's menu can list
+    // them.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
     // probably only been paused.
@@ -209,7 +216,10 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-/** Lists the dish's options at the marketplace. `known` is ZarnFood's option of the same name, if there is one. */
+/**
+ * Pairs each of the dish's options at the marketplace with ZarnFood's option of the same name, or with undefined if
+ * there is none.
+ */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;

@@ -28,7 +28,10 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/** Returns the price to store for one marketplace alone. Null means that our general price counts there. */
+/**
+ * Returns the price listed at a marketplace, to store for it alone. Returns null if it equals a price in `general`: our
+ * general price then applies.
+ */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 

@@ -63,7 +63,10 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 
 const PICTURED = [products, extraGroupItems, productExtras];
 
-/** Downloads the photos that our menu still shows from the web. Failed ones are tried again by the next call. */
+/**
+ * Downloads photos that ZarnFood's menu still links to by web address, and stores local copies. Failed downloads are
+ * retried at the next call.
+ */
 export async function bringPictures(addresses = findAddresses()): Promise<void> {
   const kept = await keepPictures(addresses);
   if (kept.size === 0) return;

@@ -48,13 +48,14 @@ export class ProductWriter {
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** By product id: the options that exist only at iFood. */
+  /** Maps a product's id to the options that iFood has but ZarnFood lacks. Such a dish is incomplete in ZarnFood. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * True if the marketplace gets changes of this product from ZarnFood. 99Food gets them only after our first upload.
+   * True if the marketplace being imported from also receives this product's changes from ZarnFood. 99Food does only
+   * after our menu's first upload.
    */
   private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */
@@ -144,7 +145,7 @@ export class ProductWriter {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
     const isAlreadyRight = storedPrice === listed.price;
-    // Before our first upload to 99Food, only prices that staff have set for 99Food alone are kept.
+    // Until 99Food has our first upload, only a price set for 99Food alone is kept instead of the listed one.
     const isSetForMarketplace = this.wasMatched && storedPrice !== null;
     const mayBeNewer = this.getsOurChanges || isSetForMarketplace;
     return isAlreadyRight || (mayBeNewer && this.isUnsent(known, CHANGED.price));
@@ -186,8 +187,8 @@ export class ProductWriter {
   }
 
   /**
-   * Returns the option groups or options to save. Ours that the marketplace lacks stay unchanged (only their id is
-   * returned), or are dropped with `replace`.
+   * Returns the option groups or options to save. Those that only we have stay unchanged, as bare ids, unless
+   * `rules.replace` drops them.
    */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
@@ -209,8 +210,8 @@ export class ProductWriter {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    // Example: staff have raised a price from 50 to 55, but the marketplace hasn't got this change and lists 50.
-    // `former` is 50, so that 50 isn't stored as a special price for this marketplace.
+    // If the marketplace doesn't get our changes, its menu may list an old price. `former` keeps that from being stored
+    // as a special price.
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
@@ -220,7 +221,10 @@ export class ProductWriter {
     };
   }
 
-  /** Keeps the product's prices at the other marketplaces when its general price is replaced. */
+  /**
+   * Returns the product's present prices at the other marketplaces. Stored as their own prices, they don't follow the
+   * new general price.
+   */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
@@ -241,7 +245,10 @@ export class ProductWriter {
   }
 }
 
-/** Finds iFood's group for the extras that belong to no group in ZarnFood. */
+/**
+ * Returns the group from iFood's menu that holds the extras without a group in ZarnFood. They are sent to iFood in a
+ * group of their own.
+ */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
@@ -249,8 +256,8 @@ export function findExtrasGroup(
   const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
   const candidates = listed.filter(isNamesake);
   const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
-  // If iFood has more groups of this name than staff have created, the last one holds the extras, because ZarnFood
-  // sends it last.
+  // The surplus group is the one that ZarnFood itself creates for a dish's extras. ZarnFood always sends it as the last
+  // of its own groups.
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
