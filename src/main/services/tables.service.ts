@@ -58,7 +58,7 @@ export class TablesService {
 
 export const tablesService = new TablesService();
 
-// Staff may pay a table's orders one by one on the order board. The last payment pays the whole bill.
+// When staff mark a table's last unpaid order as paid on the order board, this announces that the whole table is paid.
 onAnnounce((event, payload) => {
   if (event !== 'order:statusChanged') return;
   const { status, tableNumber } = payload as Events['order:statusChanged'];

@@ -28,7 +28,10 @@ const STOP_TIMEOUT_MS = 1000;
 /** The HTTP server for other devices on the restaurant's network: waiters' phones, remote counters, kitchen screens. */
 export class WaiterService {
   private server: Server | undefined;
-  /** Runs starts and stops one after the other. Closing a server that is starting would make `listen` wait forever. */
+  /**
+   * Makes each start or stop of the server wait for the previous one. If the server closed while starting, `listen`
+   * would never finish.
+   */
   private readonly changes = new TaskQueue();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();

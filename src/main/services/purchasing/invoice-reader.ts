@@ -66,7 +66,10 @@ function parse(xml: string): unknown {
   }
 }
 
-/** Files without the tax office's receipt have no `chNFe`. Their key is taken from the invoice's id. */
+/**
+ * Returns the invoice's 44-character key. If the file lacks the tax office's receipt with `chNFe`, the key comes from
+ * the invoice's id.
+ */
 function readKey(document: unknown, invoice: unknown): string {
   const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';
   return [textOf(document, 'chNFe'), id].find((key) => /^[\dA-Z]{44}$/.test(key)) ?? '';

@@ -128,7 +128,10 @@ export function requireOrder(id: number): PurchaseOrder {
   return order;
 }
 
-/** Throws if the order has changed since a screen loaded it. Otherwise, two screens could book the same delivery. */
+/**
+ * Throws if the order has changed since a screen loaded it. Without this check, two screens could book the same
+ * delivery.
+ */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }

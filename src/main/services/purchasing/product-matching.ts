@@ -34,7 +34,10 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 
 type Found = Pick<Product, 'id' | 'name'>;
 
-/** Finds the product that staff chose for this item on an earlier invoice. `others` are this invoice's other items. */
+/**
+ * Finds the product that staff chose for this item on an earlier invoice. `others`, this invoice's other items, rule
+ * out links that may belong to them.
+ */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
   const { itemCode, itemName } = item;
@@ -66,8 +69,8 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
 }
 
 /**
- * Returns an SQL condition for products that have the item's barcode, or had it on an earlier invoice. Undefined allows
- * any product: the barcode is missing, unknown or shared by several products.
+ * Returns an SQL condition for products that have or had the item's barcode. Returns undefined if the barcode doesn't
+ * belong to exactly one product.
  */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
@@ -87,7 +90,10 @@ const invoiceLinesWith = (condition: SQL) =>
 
 const hasCode = (code: string) => eq(products.externalCode, code);
 
-/** Ignores codes that were copied from invoices, because another supplier may use the same code for other goods. */
+/**
+ * Matches products whose code the restaurant set itself. A code copied from an invoice doesn't count, because suppliers
+ * may use the same code differently.
+ */
 const hasOwnCode = (code: string) =>
   and(hasCode(code), notExists(invoiceLinesWith(eq(purchaseOrderItems.itemCode, code))));
 

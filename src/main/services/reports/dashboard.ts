@@ -110,7 +110,10 @@ const mostOrdered = (day: Period) =>
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);
 
-/** Counts in the database, because there may be thousands: some restaurants never update the status of their orders. */
+/**
+ * Counts active orders that haven't changed for too long. SQL does the counting: restaurants that never update statuses
+ * have thousands of them.
+ */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));
   return stuck!.count;

@@ -39,6 +39,8 @@ export async function orderHistory(request: OrderHistoryRequest): Promise<OrderH
   return limit ? rows.limit(limit) : rows;
 }
 
-/** The next page starts from an order's id, because new sales would shift row numbers. */
+/**
+ * Matches the orders listed after this one, for the next page. Row offsets wouldn't work, because new sales shift them.
+ */
 const follows = (id: number): SQL =>
   sql`(${createdAt}, ${orders.id}) < (SELECT datetime(created_at), id FROM orders WHERE id = ${id})`;

@@ -18,7 +18,8 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // The price from an older invoice may enter the average cost, but must not replace a newer cost.
+  // An older invoice's price must not replace a newer cost. It would with the last-cost method, or without stock to
+  // average it with.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;

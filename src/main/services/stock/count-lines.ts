@@ -29,7 +29,10 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
   };
 }
 
-/** Called when the stock is corrected, so that approving a count later doesn't correct the same difference again. */
+/**
+ * Recalculates the differences in unapproved counts when the stock is corrected. Otherwise, approving a count later
+ * would correct the same difference again.
+ */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,
 ): void {

@@ -50,7 +50,9 @@ export function createStockCount(
   });
 }
 
-/** The difference from the stock is calculated at once, because later sales must not change it. */
+/**
+ * Saves the counted quantities. Each difference from the stock is calculated now, because later sales would distort it.
+ */
 export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);
   transaction(() => {
@@ -70,7 +72,8 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
   transaction(() => {
     const lines = linesByProduct(requireOpen(countId));
     for (const { productId, countedQuantity } of counted) {
-      // Saved quantities aren't compared with the stock again, because goods may have been sold since.
+      // Skip quantities that are already saved. Comparing them with the stock again would be wrong, because goods may
+      // have been sold since.
       if (countedQuantity === null || countedQuantity === lines.get(productId)?.countedQuantity) continue;
       addLine(productId, countedQuantity, lines);
     }
@@ -107,14 +110,18 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   });
 }
 
-/** Keeps unapproved counts from correcting the differences that the approved count has already corrected. */
+/**
+ * Updates the expected stock in other unapproved counts, so that approving them later doesn't correct the same
+ * difference a second time.
+ */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     const correctedStock = systemQuantity + found.divergence;
-    // An older count is outdated. Comparing it with its own quantity leaves no difference to correct.
+    // An older count is outdated. Setting its expected stock to the counted quantity makes sure that it corrects
+    // nothing.
     return id < count.id ? countedQuantity : correctedStock;
   });
 }

@@ -44,7 +44,10 @@ export interface StockChange {
   unitCost?: number;
 }
 
-/** Every stock change of a product with `manageStock` must go through here, because a movement is stored for each. */
+/**
+ * Changes the stock of a product with `manageStock` and records the movement. Never change this stock elsewhere, or the
+ * record of movements would be incomplete.
+ */
 export function adjustStock({ productId, quantity, type, ...origin }: StockChange): void {
   assertAmount(quantity, 'Quantidade');
   transaction(() => {

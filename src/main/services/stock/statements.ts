@@ -50,7 +50,10 @@ const prepare = () => ({
     .where(eq(orderItems.orderId, placeholder('orderId')))
     .orderBy(asc(orderItems.id))
     .prepare(),
-  /** What a sale takes from stock. The row of a product without a recipe has no `ingredientId`. */
+  /**
+   * The ingredients and amounts that one sold product takes from stock. Without a recipe, `ingredientId` is null: the
+   * product itself is taken.
+   */
   findPortions: db
     .select({ ingredientId: productRecipes.ingredientId, amount: productRecipes.quantity })
     .from(products)

@@ -19,7 +19,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // First, the platform's menu must be compared with ours. Sending a dish before that could add it there a second time.
+  // Hold dishes back until the menus are compared, or they could be added twice. While staff are deciding, send only
+  // changes that don't depend on their decision.
   const areStaffDeciding = queuedMatch.status === 'undecided';
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
@@ -43,7 +44,7 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** Deletes changes that the platform has accepted. A dish that staff have edited again meanwhile stays in the queue. */
+/** Deletes these entries from the queue, except those that have changed since they were read. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
@@ -52,7 +53,8 @@ export function settle(changes: QueuedChange[]): void {
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
-    // Raises the version, because `settle` would delete an unchanged entry, and with it the parts still to be sent.
+    // Raise the version: `settle` only deletes entries whose version is unchanged, and this one still has parts to
+    // send.
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isUnchanged(change))
     .run();
@@ -76,11 +78,14 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    // By default, a change that the uploaded menu contains isn't sent again.
+    // Skip changes that were already sent with the uploaded menu, unless `evenIfUploaded` is set.
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/** Removes a dish's price from its queued change. Sending the price again would end a special offer at the platform. */
+/**
+ * Removes a price that the platform already has from the dish's queued change. Sending it again would end a special
+ * offer there.
+ */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
@@ -100,15 +105,17 @@ const STEP_S = 5;
 const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
-/** Schedules the next attempt. The wait grows each time, and may grow longer if the platform has refused the change. */
+/**
+ * Schedules the next attempt. The wait grows with each attempt, up to ten minutes, or up to a day if the platform
+ * refused the change.
+ */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
   const steps =
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
   for (const [index, change] of changes.entries()) {
-    // The error occurred while the first change was being sent. It may have caused the error, so the others are tried
-    // before it.
+    // The first change may have caused the error, so it waits twice as long and the others are tried before it.
     const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({
@@ -124,7 +131,10 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
 
 const LOOK_AGAIN_S = 60;
 
-/** The change is tried again each minute, because staff may solve the problem on the platform's own page. */
+/**
+ * Marks the change as undecided and retries it in a minute, because staff may solve the problem on the platform's own
+ * page.
+ */
 export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)
@@ -138,8 +148,8 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .run();
 
 /**
- * Sends the changes of these dishes after all others. Don't use this for a sold-out dish that customers can still order
- * at the platform.
+ * Marks these dishes' queued changes to be sent after all others. Don't use it for sold-out dishes that customers can
+ * still order at the platform.
  */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;

@@ -78,8 +78,8 @@ export function enqueueChanged(
 }
 
 /**
- * Returns, by dish id, which parts differ from `before`, as a sum of `CHANGED`'s bits. Prices are compared for this
- * platform only.
+ * Compares each dish in `before` with the stored one. Returns the changed parts as `CHANGED` bits, counting only this
+ * platform's price.
  */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
@@ -125,8 +125,8 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 }
 
 /**
- * Queues the menu after an import for all platforms except `from`, where the menu came from. `matchOptions` is a sum of
- * `MENU_MATCH`'s bits.
+ * After a menu import, queues the web menu's upload and a comparison with each marketplace's menu, except `from`, the
+ * import's source. `matchOptions` combines flags of `MENU_MATCH`.
  */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
@@ -175,7 +175,10 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   }
 }
 
-/** Called if a dish was deleted while a request was running that may have put it back on sale. */
+/**
+ * Takes a deleted dish off sale at iFood again, because a request that was running when staff deleted it may have put
+ * it back on sale.
+ */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
@@ -192,7 +195,10 @@ const isIngredient = (productId: number): boolean =>
 
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
-/** A marketplace that may still show our menu gets queued changes even while no store is connected. */
+/**
+ * Returns the platforms that get menu changes, including marketplaces without a connected store that may still show our
+ * menu.
+ */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
@@ -206,8 +212,7 @@ function getActivePlatforms(): SyncPlatform[] {
 }
 
 /**
- * Returns what a platform gets for a changed target. Instead of an option, iFood and the web menu get its dishes.
- * Instead of the whole menu, iFood gets each dish.
+ * Returns what must be sent to a platform after a change. For a changed option, iFood and the web menu get its dish.
  */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
@@ -260,8 +265,8 @@ function pushToQueue(
 }
 
 /**
- * How long a change waits for further edits, to be sent together with them. `later` waits as long as `soon`, but its
- * changes are sent after all others because of `canWait`.
+ * How long a change waits so further edits are sent with it. `later` differs from `soon` only in being sent after all
+ * others.
  */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
@@ -296,7 +301,8 @@ function prepareUpsert() {
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,
-        // If this entry is being sent at the moment, the new version keeps it in the queue.
+        // After sending, an entry is only deleted if its version is unchanged. So an edit made during sending stays
+        // queued.
         version: sql`${menuSyncQueue.version} + 1`,
         lastError: null,
         scheduledFor: sql`excluded.scheduled_for`,

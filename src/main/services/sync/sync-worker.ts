@@ -20,7 +20,7 @@ import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryA
 const POLLING_INTERVAL_MS = 5000;
 /** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
-/** The longest wait for further edits. Until the upload, customers can order dishes that are already sold out. */
+/** An upload waits at most this long for further edits, because customers can order sold-out dishes until then. */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -49,7 +49,10 @@ export function startSyncWorker(): void {
   void bringPictures(); // retries photos of marketplaces' menus whose download has failed
 }
 
-/** Reads the queue again after each change, because a new change may be urgent, such as a sold-out dish. */
+/**
+ * Sends a platform's queued menu changes. Reads the queue again after each one, because a new change may be urgent,
+ * such as a sold-out dish.
+ */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
@@ -89,7 +92,10 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-/** Staff are probably editing if a new change isn't due yet. The upload waits for at most ten seconds. */
+/**
+ * Returns true if a newer change isn't due yet. Staff are probably still editing, so the upload waits, but for at most
+ * ten seconds.
+ */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

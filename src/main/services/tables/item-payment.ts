@@ -54,7 +54,10 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   });
 }
 
-/** Another guest's payment may have used the discount that the cashier sees on the screen. */
+/**
+ * Refuses the payment if the bill's discount is no longer the one on the cashier's screen, because another guest's
+ * payment may have used it.
+ */
 function refuseOtherDiscount(shown: number | undefined, bill: OrderDetails[]): void {
   const discount = sumMoney(bill.map((order) => order.discount));
   if (shown === undefined || shown === discount) return;

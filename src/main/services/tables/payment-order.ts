@@ -64,7 +64,10 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
-/** `createOrder` would print the dishes and take them out of stock again, so the order is inserted here. */
+/**
+ * Stores the part of a payment for one waiter and customer as an order. `createOrder` would print the dishes and reduce
+ * the stock again.
+ */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db

@@ -41,8 +41,8 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
 /**
- * Splits the bill's discount, without the part that payments have `used`, among its orders. Each order gets at most its
- * unpaid amount.
+ * Returns each order's part of the unused discount. Each keeps its own discount up to its unpaid amount; other orders
+ * get the rest.
  */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);

@@ -27,7 +27,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/orders', async (c) => {
       const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      // If the guests have moved to another table, the waiter is asked which table gets the order.
+      // If the guests have moved, ask the waiter which table gets the order. A repeated request is already stored, so
+      // don't ask again.
       const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
       if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };

@@ -61,7 +61,10 @@ const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, ne
   return next();
 };
 
-/** True if the host name in a request's address is this computer's name, "localhost" or this computer's IP address. */
+/**
+ * True if the request was addressed to this computer. Another host name may come from a hostile website that points
+ * here.
+ */
 function isOurName(name: string, { socket }: IncomingMessage): boolean {
   const computer = hostname().toLowerCase();
   return [socket.localAddress, 'localhost', computer, `${computer}.local`].includes(name);
