@@ -39,8 +39,8 @@ void LOADERS[requestedPath || '/']?.().catch(() => {});
 const to = (path: string) => <Navigate to={path} replace />;
 
 /**
- * With `<Routes>` elements instead, `useNavigate` would return a new function after each navigation, and effects would
- * run again.
+ * Routes are objects, not `<Routes>` elements, so that `useNavigate` returns a stable function and effects that depend
+ * on it don't rerun.
  */
 export const ROUTES: RouteObject[] = [
   {
@@ -95,7 +95,10 @@ function FirstRun() {
   return <OnboardPage onComplete={endFirstRun} />;
 }
 
-/** In a browser, the kitchen display needs a sign-in, because the back end would refuse its requests. */
+/**
+ * In a browser, staff must sign in first, because the back end refuses requests without a sign-in. The desktop program
+ * needs none.
+ */
 function KitchenDisplay() {
   if (isDesktop()) return <KitchenPage />;
   return (

@@ -63,7 +63,10 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /** Only for display: the server for the waiters' phones starts with the program in any case. */
+  /**
+   * Only changes what `comanda:getConfig` returns. It doesn't switch the server for the waiters' phones, which always
+   * starts with the program.
+   */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -82,8 +85,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet. `{ "7": 1700000000000 }` means that order 7 was placed after that
-   * time, in milliseconds since 1970.
+   * Web menu orders that couldn't be stored yet. Each id has the earliest time the order can have been placed, in
+   * milliseconds since 1970.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -109,7 +112,10 @@ export const SETTINGS = {
    * means that the option is in none of our option groups.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
-  /** The marketplaces' ids of deleted dishes. A newer dish with the same name must not be connected with them. */
+  /**
+   * Marketplace ids of dishes that were deleted in ZarnFood. They are remembered so that a new dish with the same name
+   * isn't linked to them.
+   */
   deleted_items: setting(z.array(z.string()), []),
 
   /** For each marketplace: the restaurant's store that was disconnected last. */

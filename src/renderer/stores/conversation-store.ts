@@ -205,8 +205,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // Load the list again if it lacks this chat, because the back end adds the selected chat to the list. Only a
-        // deleted chat is missing after that.
+        // The loaded list may lack this chat. Load it again: the back end always includes the selected chat, unless it
+        // was deleted.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;

@@ -14,7 +14,10 @@ export interface ComboboxProps<Value> {
   placeholder?: string;
   /** Shown when no option matches the typed text. */
   emptyText?: string;
-  /** Only needed if the back end does the search. `options` must then include the chosen option. */
+  /**
+   * Set this if the back end does the search. `options` must then always include the chosen option, so that its name
+   * can be shown.
+   */
   onSearch?: (typed: string) => void;
   loading?: boolean;
   disabled?: boolean;

@@ -88,7 +88,7 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /** Shows all toasts. The class `notices` places them where they cover no button. */
 export function Toaster() {
-  // Outside `#root`, the toasts are drawn above an open dialog.
+  // Render the toasts outside `#root`, because inside it an open dialog would cover them.
   return createPortal(
     <div ref={watchToasts} data-theme="dark">
       <Sonner

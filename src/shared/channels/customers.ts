@@ -34,11 +34,14 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or changes the one with this phone number. With `keep: 'name'`, a customer who is stored under
-   * another name isn't changed, but returned with `isTaken`.
+   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, a number stored under another name
+   * is only reported as `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
-  /** By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only the changes. */
+  /**
+   * By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only new, changed or removed
+   * addresses, and the others stay.
+   */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
   'customers:block': (block: CustomerBlock) => Customer | undefined;

@@ -15,6 +15,6 @@ export interface IFoodOrderChannels {
   'ifood:requestCancellation': (cancellation: { externalOrderId: string; reasonCode: string }) => Outcome;
   /** Answers a customer who wants to cancel their order: `accept` cancels the order, `deny` keeps it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
-  /** The customer says this code when they get the order, and iFood checks it. */
+  /** Asks iFood to check the code that the customer says when they get the order. */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

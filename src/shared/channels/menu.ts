@@ -23,7 +23,10 @@ export interface CategorySummary extends Category {
   ingredientCount: number;
 }
 
-/** Here, `externalCode` is only the product's own code. In the database, it may also contain iFood's ids. */
+/**
+ * A product for lists. Its `externalCode` is the restaurant's own code, without the iFood ids that the database column
+ * may also contain.
+ */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
 }

@@ -13,7 +13,10 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /** True if our last upload replaced 99Food's menu, although ZarnFood couldn't read all of 99Food's menu. */
+  /**
+   * True if our last upload replaced 99Food's menu before ZarnFood had read all of it, so the unread dishes are
+   * deleted.
+   */
   deletesUnread?: boolean;
 }
 

@@ -26,8 +26,8 @@ export interface NoticeData {
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
   /**
-   * Staff must solve a problem with the menu. The notice links to the settings of `marketplace`, or to ZarnFood's menu
-   * page if `marketplace` is missing.
+   * Staff must fix a problem with our menu, such as a difference from a marketplace's. The notice opens that
+   * marketplace's settings, or our menu page if none is named.
    */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */

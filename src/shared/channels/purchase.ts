@@ -91,10 +91,7 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /**
-   * The invoice's lines. If the invoice was imported before and some of its goods were received, only the lines without
-   * a product.
-   */
+  /** The invoice's lines. Once some goods were received, only the lines that staff must still match to a product. */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */
@@ -107,7 +104,10 @@ export interface PurchaseChannels {
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
   'purchase:get': (id: number) => PurchaseOrderDetails;
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
-  /** Changes a draft. A line with an `id` keeps its taxes, and stored lines that are left out are deleted. */
+  /**
+   * Changes a draft order. Send all its lines: those left out are deleted, and those without their `id` lose their
+   * stored taxes.
+   */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
   /** Converts a line to the stock's unit, such as from boxes to bottles. */
   'purchase:convertLine': (conversion: LineConversion) => PurchaseOrderDetails;
@@ -121,7 +121,10 @@ export interface PurchaseChannels {
 
   /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
-  /** `matches` are the products that staff have chosen. Goods without a product aren't added to the stock. */
+  /**
+   * Creates a purchase order from an invoice. `matches` links its items to our products. Items without a product aren't
+   * added to the stock.
+   */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;
     matches?: InvoiceMatch[];

@@ -17,7 +17,10 @@ export const deliveryFeeConfig = z.looseObject({
 });
 export type DeliveryFeeConfig = z.infer<typeof deliveryFeeConfig>;
 
-/** Earlier versions stored the fees as a JSON text, some of them in an object: `{ value: '{"mode": ...}' }`. */
+/**
+ * Also reads the formats of earlier versions: the config as JSON text, either on its own or inside an object:
+ * `{ value: '{"mode": ...}' }`.
+ */
 export const storedDeliveryFeeConfig = z.preprocess((stored) => {
   const text = isRecord(stored) && !stored.mode ? stored.value : stored;
   return typeof text === 'string' ? parseJson(text) : stored;

@@ -4,16 +4,14 @@ import { number, recordId } from './fields';
 
 const adjustment = {
   /**
-   * - `fixed` adds `value` in reais.
-   * - `percentage` adds `value` in per cent.
-   * - `equalize` deletes the dishes' special prices for the marketplace in the request's name, such as iFood for
-   *   `ifood:adjustCategoryPrices`.
+   * `fixed` adds `value` reais, `percentage` adds `value` per cent. `equalize` deletes the marketplace's own prices, so
+   * that the general prices count there.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
   /**
-   * "ifood" or "ninefood" if `fixed` and `percentage` should change only the price at the marketplace in the request's
-   * name. With any other value, or none, they change the general price. `equalize` ignores `target`.
+   * `ifood` or `ninefood` changes only the price there, if the request's name gives the same marketplace. Anything else
+   * changes the general price.
    */
   target: z.string().optional(),
 };

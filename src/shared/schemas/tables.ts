@@ -136,7 +136,10 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-/** The ids of the table's unpaid orders. They lead to the guests' new table if the guests have moved. */
+/**
+ * The ids of the table's unpaid orders. With them, the server finds the bill even if the guests have moved to another
+ * table.
+ */
 export const billOrders = z
   .array(recordId)
   .nullish()

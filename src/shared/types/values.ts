@@ -20,10 +20,7 @@ export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** The two papers that an order can print: `full` is the customer's receipt, `kitchen` the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
-/**
- * `confirmation` is sent to the marketplace, `status` to the marketplace or the web menu, and `message` to the
- * customer. The papers are printed.
- */
+/** What the outbox can hold for an order: a confirmation, status or message to send, or a paper to print. */
 export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 
@@ -110,11 +107,11 @@ export const CHANGED = {
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
   optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
-/** What to take over from a marketplace's menu when it is compared with ours, as bits that can be combined. */
+/** Options for matching a marketplace's menu with ours, as bits that can be combined. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // for every dish, store the options that only iFood has, because old versions didn't store them
+  notesAllOptions: 4, // note for every dish which options exist only at iFood, because old versions didn't note them
 } as const;
 /**
  * The status of a menu change that is queued for a marketplace:

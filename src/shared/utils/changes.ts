@@ -84,8 +84,7 @@ export function withEntries<Entry extends object>(
 }
 
 /**
- * Makes a function that returns an entry's `identityText`, or undefined if the entry has none of the `key` fields, such
- * as a new entry without an id.
+ * Returns a function that gives the text by which an entry is recognised, or undefined for a new entry without an id.
  */
 const identityBy =
   (key: readonly string[]) =>

@@ -1,4 +1,7 @@
-/** Stored UTC times look like "2026-12-25 18:30:00" or "2026-12-25T18:30:00.000Z", so don't compare the texts. */
+/**
+ * Parses a stored UTC time. There are two formats, "2026-12-25 18:30:00" and "2026-12-25T18:30:00.000Z", so compare the
+ * parsed dates, not the texts.
+ */
 export function parseUtc(stored: string): Date {
   const iso = stored.includes('T') ? stored : stored.replace(' ', 'T');
   return new Date(/(Z|[+-]\d\d:?\d\d)$/.test(iso) ? iso : `${iso}Z`);

@@ -24,7 +24,10 @@ const numberOrText = (number: string, typed: string): string => number.replaceAl
 /** The digits of a phone number without the country code. Unlike `phoneDigits`, this adds no 9 to a mobile number. */
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
-/** WhatsApp leaves out the first 9 of older mobile numbers, so this adds the 9. */
+/**
+ * Returns a phone number's digits without the country code. Adds the 9 after the area code that WhatsApp omits from
+ * older mobile numbers.
+ */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 

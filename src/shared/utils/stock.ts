@@ -40,7 +40,9 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   unidade: PIECE,
 };
 
-/** 1000 "g" are in a "kg". Undefined if the number depends on the product, such as bottles in a box. */
+/**
+ * Returns how many of the unit `part` make one `whole`: 1000 "g" make a "kg". Undefined if that depends on the product.
+ */
 export function unitsIn(whole: string, part: string): number | undefined {
   const [outer, inner] = [withoutDot(whole), withoutDot(part)];
   if (outer === inner) return 1;

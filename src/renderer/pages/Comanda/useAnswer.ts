@@ -25,7 +25,9 @@ export function reloadShownAnswers(): void {
   for (const reload of reloads) reload();
 }
 
-/** Sends a request when a page opens, and repeats it every `everyMs` milliseconds. */
+/**
+ * Loads a page's data, and again every `everyMs` milliseconds. Until the answer arrives, the page shows the last one.
+ */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;
   const cached = useAnswers((answers) => answers[key]);

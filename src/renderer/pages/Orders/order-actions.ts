@@ -79,9 +79,12 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  /** Handles the button on an order's card. */
+  /**
+   * Advances an order when staff press the button on its card. Asks first if this would start preparing a scheduled
+   * order.
+   */
   async function act(order: ShownOrder) {
-    // Ask staff first, because the card doesn't show the scheduled time.
+    // Confirm before preparing a scheduled order: the card doesn't show its time, so staff might start too early.
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });
     return advance(order);

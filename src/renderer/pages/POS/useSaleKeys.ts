@@ -23,7 +23,8 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // Without `capture`, Escape would close an open dialog first, and then leave the sale screen, too.
+    // `capture` runs this before an open dialog handles Escape. Otherwise, Escape would close the dialog and then leave
+    // the sale, too.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

@@ -5,7 +5,10 @@ import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-/** `address` is the web menu's link. It is undefined while loading, or if there is no link. */
+/**
+ * Returns the web menu's link (`address`) and `renew`, which replaces it. `address` is undefined while loading, or if
+ * there is no link.
+ */
 export function useWebMenuLink() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);

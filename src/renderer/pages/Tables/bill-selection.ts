@@ -72,7 +72,9 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/** Tells from the unpaid rest of a dish how many parts it was divided into: 0.67 means three. */
+/**
+ * If guests split a dish, maps its unpaid fraction to the number of parts: 0.67 unpaid means it was divided into three.
+ */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],

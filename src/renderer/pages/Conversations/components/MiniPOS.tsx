@@ -211,7 +211,9 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   );
 }
 
-/** Undefined if staff have opened another chat meanwhile, so that nothing gets into the wrong customer's cart. */
+/**
+ * Returns the chat's session only while that chat is still open, so that a late answer can't mix two customers' carts.
+ */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();
   return (selectedConversationId === id && activeSession) || undefined;

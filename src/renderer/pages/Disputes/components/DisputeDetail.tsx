@@ -128,8 +128,8 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // ALTERNATIVE_REPLIED: the customer replied to a proposal, but staff did nothing more before the deadline. They must
-  // press the button themselves.
+  // Here, ALTERNATIVE_REPLIED means that staff missed the deadline after the customer's reply to a proposal. Staff must
+  // mark these disputes as read themselves, so they notice.
   const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

@@ -4,7 +4,6 @@ import { ImageIcon, ImagePlus, X } from 'lucide-react';
 
 import { useIsUnmounted } from '../../../components/Menu/useIsUnmounted';
 
-/** Returns a function that lets staff choose a picture on this computer. */
 export function useImagePicker(onPicked: (imagePath: string) => void) {
   const { invoke } = useIpc();
   const isUnmounted = useIsUnmounted();

@@ -21,7 +21,8 @@ interface HistoryTabProps {
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
-  // After a reload of `data`, orders could be missing between `data` and `older`, so `older` is ignored.
+  // Ignore `older` once `data` has been reloaded: `data` may now end at a newer order, so orders in between would be
+  // missing.
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
   const last = orders.at(-1);

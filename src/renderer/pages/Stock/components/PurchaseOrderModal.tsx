@@ -187,7 +187,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/** The fields that are sent to the back end. Without the `id`, a stored line would lose its taxes. */
+/** Picks the fields to send to the back end. With the `id`, it updates the stored line and keeps its taxes. */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,

@@ -67,7 +67,8 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           </span>
         }
         onClose={onClose}
-        // Not the first button, which takes items off the bill: staff may press Enter twice to open a table.
+        // Focus the content, not the first button: if staff press Enter twice to open a table, the second press would
+        // start to remove an item from the bill.
         initialFocus={content}
         footer={<Actions status={status} totalAmount={totalAmount} {...actions} />}
       >
