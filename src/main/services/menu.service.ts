@@ -89,7 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // Queue the whole menu for 99Food, which lists only active categories, and this category's dishes for iFood.
+        // 99Food lists only active categories, so it needs the whole menu again. iFood only needs this category's
+        // dishes, if they're missing there.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -265,7 +266,8 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // Include the new first row: platforms may list it further down, even if its place was already 0 in ZarnFood.
+  // Returns the moved rows' ids, and also the first row's, because a marketplace may still list that one in another
+  // place.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

@@ -94,14 +94,14 @@ export class CloudCopy {
   }
 
   /**
-   * True if the central server refuses the restaurant's sign-in, or doesn't answer. Otherwise, the error 401 that the
-   * caller got came from the marketplace.
+   * Call this after an error 401. True if the central server refuses the restaurant's sign-in or doesn't answer. False
+   * if the marketplace caused it.
    */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // Without an answer, return true: after false, the caller may disconnect the store.
+    // Also true if the server didn't answer, because the caller may disconnect the store if this returns false.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

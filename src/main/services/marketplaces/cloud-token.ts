@@ -2,7 +2,10 @@ import { Refusal } from '@main/utils/errors';
 
 import { cloudAccountService } from '../cloud-account.service';
 
-/** The token for the central server. Only this server has ZarnFood's credentials at iFood and 99Food. */
+/**
+ * Returns the token for the central server. Pairing with iFood and 99Food goes through it, because only it has
+ * ZarnFood's credentials there.
+ */
 export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) {

@@ -32,7 +32,6 @@ export interface DisputeRequest {
   title: string;
 }
 
-/** The `action` of disputes in which the customer wants to cancel the order or a part of it. */
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
 /** Stores a dispute and notifies staff. If the customer asks again, the same dispute is opened again. */
@@ -107,10 +106,16 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** With these statuses, the refund may be booked already. iFood itself accepts some disputes that expire. */
+/**
+ * Disputes with these statuses may have their refund booked already, so it isn't booked again. iFood itself accepts
+ * some that expire.
+ */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
-/** Lowers the order's total by the cancelled part and books the refund, at most once per dispute. */
+/**
+ * Lowers the order's total by a partial refund and books it. Skips disputes whose previous status shows that it may be
+ * booked already.
+ */
 export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || REFUND_MAY_BE_BOOKED.includes(status)) return;

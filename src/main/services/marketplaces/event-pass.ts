@@ -36,8 +36,8 @@ const ORDERS_AT_ONCE = 6;
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
 /**
- * Handles a marketplace's events, those of one order in turn. Resolves to false if an event failed, unless the
- * marketplace only lacked the order's data.
+ * Handles each order's events one after another. Resolves to false if any failed, but missing order data at the
+ * marketplace doesn't count as failure.
  */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,

@@ -3,7 +3,10 @@ import { z } from 'zod';
 
 import { readableName } from '../customers/names';
 
-/** Most fields get a default instead of an unexpected value, so that the rest of the order can be read. */
+/**
+ * Most of these schemas replace an unexpected value with a default, so that one bad field doesn't make the whole order
+ * unreadable.
+ */
 export const text = z
   .union([z.string(), z.number().transform(String)])
   .nullish()

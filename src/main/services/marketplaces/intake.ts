@@ -80,5 +80,8 @@ function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): n
   return customerService.register({ phone, name: name || nameless }).id;
 }
 
-/** True for a toll-free number. It is the marketplace's own, and would give all orders the same customer. */
+/**
+ * True for a toll-free number, which is the marketplace's own. Finding customers by it would give all orders the same
+ * customer.
+ */
 const isSwitchboard = (phone: string): boolean => /^0?800/.test(phoneDigits(phone));

@@ -61,7 +61,8 @@ export class Integration {
   }
 
   /**
-   * The record with a token comes first. While staff connect another store, there is a second record without a token.
+   * Returns the marketplace's record, preferably one with a token. While staff connect another store, there is a second
+   * record without one.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -106,7 +107,8 @@ export class Integration {
   }
 
   /**
-   * The earlier settings of a store that is connected again after a lost connection. 99Food's stores have several ids.
+   * Returns the former settings if one of `ids` is the store whose connection was lost, so that reconnecting restores
+   * them. 99Food's stores have several ids.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
@@ -114,7 +116,10 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
-  /** Whether one of `ids` belongs to the store that was connected last. Undefined if there was none. */
+  /**
+   * True if one of `ids` is the connected store's or, without one, the last connected store's. Undefined if neither is
+   * known.
+   */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
     return known ? ids.includes(known) : undefined;
@@ -148,7 +153,8 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // The store that was connected last also gets the new settings, in case staff connect it again.
+      // While no store is connected, also save new settings for the former store, so that they apply if its lost
+      // connection is restored.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -230,7 +236,8 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // There is no connected store to remember, so keep the data of the previous one.
+      // No store is connected now, so keep the previous store's data. Once it was disconnected on purpose, it no longer
+      // counts as lost.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

@@ -68,8 +68,8 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
   });
 
 /**
- * True if another computer has taken over the store. Check this before acknowledging events, because acknowledged
- * events aren't sent again.
+ * True if another computer now fetches this store's orders. Check this before acknowledging events, or that computer
+ * would never get them.
  */
 export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;

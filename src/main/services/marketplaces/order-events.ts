@@ -64,14 +64,19 @@ export class OrderEvents {
     marketplaces.set(marketplace.source, this);
   }
 
-  /** True if newer events (`next`) show that the order has ended, so that staff needn't act on this event. */
+  /**
+   * True if later events (`next`) show that the order is finished or already cooked, so that staff needn't act on it.
+   */
   isOver(since: Date, next: OrderStatus[]): boolean {
     // Some restaurants set "on its way" before they start cooking, so an early "on its way" doesn't end the order.
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
-  /** Fetches a new order, and returns the function that stores it. If the order is `over`, staff aren't notified. */
+  /**
+   * Fetches a new order and returns a function that stores it and confirms it if wanted. Finished orders (`over`) are
+   * only stored, without notice.
+   */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
@@ -88,15 +93,18 @@ export class OrderEvents {
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Rethrow the error, so that the marketplace sends the event again. An old event is dropped, but only if staff
-      // were notified and the marketplace has answered without readable details.
+      // Rethrow, so that the marketplace sends the event again. Give up only on old events that staff know of and whose
+      // details stay unreadable.
       if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
     }
   }
 
-  /** Handles an event without an order id. */
+  /**
+   * Refuses an event without an order id, so that the marketplace sends it again. Once staff have been notified, it's
+   * accepted and ignored.
+   */
   prepareNameless(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');
     // After this error, the marketplace sends the event again, perhaps with the id.
@@ -125,7 +133,7 @@ export class OrderEvents {
     }
   }
 
-  /** Returns the function that gives an order its new status. */
+  /** Fetches the order if ZarnFood doesn't know it yet. Returns a function that then stores the order's new status. */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
     const { clock, onConfirmedThere } = this.marketplace;
     const isKnown = findByExternalId(orderId) !== undefined;
@@ -152,7 +160,7 @@ export class OrderEvents {
     return status === 'new' && confirmsAutomatically(integration.getSettings());
   }
 
-  /** The marketplace may refuse the confirmation. Until it has accepted, the order stays new, and isn't cooked. */
+  /** Only queues the confirmation. The order stays new, and isn't cooked, until the marketplace has accepted it. */
   private confirmIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
     loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
@@ -163,8 +171,8 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // Reload the board, so that it no longer shows the order as being confirmed. The order's status at the marketplace,
-    // such as cancelled, comes with the next event.
+    // The order has another status by now, such as cancelled, which the next event brings. Until then, only reload the
+    // board.
     else announce('orders:updated', null);
   }
 

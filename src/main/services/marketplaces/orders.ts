@@ -28,8 +28,8 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 export const CONCLUDED = 'CONCLUDED';
 
 /**
- * Sets an order that the marketplace has ended to 'delivered', or to 'delivering' or 'ready' if the customer hasn't
- * paid yet. Returns true if the status changed.
+ * Marks an ended marketplace order as delivered, but keeps an unpaid one on the board. Returns true if the status
+ * changed.
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);

@@ -11,7 +11,10 @@ export interface SoldItem {
   productId?: string | null;
   /** The item's id at 99Food. Only set in orders from 99Food. */
   ninefoodItem?: string | null;
-  /** The item's code at the marketplace. If nobody typed one, it is an id from ZarnFood or the marketplace. */
+  /**
+   * The code that staff gave the item in ZarnFood or at the marketplace. Without one, it is an id from ZarnFood or the
+   * marketplace.
+   */
   code?: string | null;
   name: string;
 }
@@ -38,7 +41,7 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   return namesake?.id ?? null;
 }
 
-/** Ingredients are left out: they may have a supplier's code, but are never sold. */
+/** Leaves out ingredients: they are never sold, and a supplier's code could be mistaken for a dish's code. */
 const readMenu = (): Known[] =>
   db
     .select({
@@ -73,8 +76,8 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // If a product has no code, ZarnFood sends its id as the code. The name must fit as well, because the number may
-    // also be another product's code from the restaurant's former program.
+    // Without a code, a product's id serves as code. Codes from the restaurant's former program may equal it, so the
+    // name must fit too.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

@@ -13,16 +13,17 @@ import { findByExternalId } from './orders';
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
- * Sends a reconnected store the order statuses that it missed. For another store, queues a comparison of its menu with
- * ZarnFood's menu. Call this before the store's id is saved.
+ * If the same store is reconnected, sends the marketplace the statuses it missed. Otherwise, queues a menu comparison.
+ * Call before saving the store's id.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
   // Drop the menu changes that were queued for the previous store, but keep a queued menu comparison ('listing').
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  // Store our current prices, so that the menu comparison can tell which prices staff have changed later.
   const isFirstStore = isSame === undefined;
+  // Remember today's prices, so that the menu comparison recognises prices that staff change after connecting this
+  // store.
   replaceFormerPrices(marketplace, { isFirstStore });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }

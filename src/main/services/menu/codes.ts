@@ -28,18 +28,17 @@ export function findOwner(code: string, productId = 0): Product | undefined {
 }
 
 /**
- * Makes sure that no other dish has the typed code. If ZarnFood made the other dish's code from its id, replaces that
- * code. Otherwise, throws.
+ * Throws if another dish has the typed code. If that code was only made from the other dish's id, replaces it instead.
  */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const otherDish = findOwner(code, product?.id);
   if (!otherDish) return;
-  // For a dish without a code, ZarnFood sends iFood the id as the code. Only such a code can be replaced.
+  // A dish without its own code uses its id as code at iFood. Another dish may take over only such an automatic code.
   const isMadeFromId = code === String(otherDish.id) && otherDish.externalCode !== code;
   if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
-  // Give the other dish a new code: `linkCode` replaces an empty code with the id of the dish's item at iFood.
+  // Free the code for our dish. The other dish gets the id of its item at iFood as its code instead.
   const externalCode = linkCode({ ...parseExternalCode(otherDish.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, otherDish.id)).run();
   enqueueSync('product', otherDish.id, 'upsert', 'soon', CHANGED.code);
@@ -63,7 +62,7 @@ export function makeCodesUnique(): void {
     const { itemId, productId } = parseExternalCode(dish.externalCode);
     const code = ownCode(dish.externalCode);
     const owner = code === undefined ? undefined : owners.get(code);
-    // True if an earlier dish in the list has the id of the same item at iFood. Only the earlier dish keeps this id.
+    // True if an earlier dish is already linked to the same iFood item. Only that earlier dish keeps the link.
     const isTwin = itemId !== '' && items.has(itemId);
     items.add(itemId);
     if (code !== undefined && !owner) owners.set(code, dish);

@@ -1,4 +1,7 @@
-/** A product's `external_code`: the code, such as "17", or "itemId:code:productId", with two ids from iFood. */
+/**
+ * The parts of a product's stored `external_code`, which is a plain code such as "17", or "itemId:code:productId" with
+ * iFood's two ids.
+ */
 export interface ExternalCode {
   itemId: string;
   externalCode: string;
@@ -37,7 +40,7 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** Returns the new `external_code` after staff have typed a code. Any ids from iFood in the stored value must stay. */
+/** Puts the code that staff typed into the stored `itemId:code:productId`, and keeps iFood's two ids. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
   // If staff have emptied the field, the old code stays, because iFood's orders still name the dish by this code.

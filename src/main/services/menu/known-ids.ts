@@ -8,8 +8,8 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   0;
 
 /**
- * Returns a function that chooses an imported row's id: `knownId`, which is its id at the platform that the menu comes
- * from, or a new id if that one can't be used.
+ * Returns a function that picks an imported row's id: its id at the source platform if that is free, otherwise a new
+ * one.
  */
 export function idChooser(
   table: typeof categories | typeof products,
@@ -22,7 +22,7 @@ export function idChooser(
       .all()
       .map(({ id }) => id),
   );
-  // New ids are higher than all ids from the platform, so that no later row finds its id taken.
+  // Number new rows above every id from the platform, so that they can't take an id that a later row brings along.
   let highest = Math.max(highestIdEver(table), ...[...knownIds].map((knownId) => readId(knownId) ?? 0));
   return (knownId) => {
     const id = readId(knownId);

@@ -14,7 +14,10 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** True if iFood probably has our menu: a dish has ids from iFood, which are stored with colons. */
+/**
+ * True if a dish on the menu has iFood's ids in `externalCode`, where colons separate them from its code. iFood then
+ * probably has our menu.
+ */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

@@ -18,8 +18,8 @@ export function enqueueGroup(groupId: number, changed?: number): void {
 }
 
 /**
- * Notes in the settings that the last uploads of the whole menu to the web menu and to 99Food are outdated. This starts
- * no new upload: the menu queue sends the changes. An error is only logged.
+ * Marks the last full menu uploads to the web menu and 99Food as outdated. Uploads nothing itself: the menu queue sends
+ * the changes.
  */
 export function markMenuSyncPending(): void {
   try {

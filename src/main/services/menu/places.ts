@@ -11,6 +11,6 @@ export function placeOfNew(table: typeof categories | typeof products, among?: S
     .from(table)
     .where(among)
     .get();
-  // Rows that were never sorted all have place 0, and are shown in the order of their ids.
+  // If nothing was ever sorted, all places are 0 and the ids decide the order. A new row with place 0 then comes last.
   return last?.place ? last.place + 1 : 0;
 }

@@ -26,10 +26,8 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * By default, the given options replace all stored ones, and a new general price removes an option's prices for single
- * marketplaces.
- * - 'changes': only changed options are given, and all others stay.
- * - 'import': replaces all stored options, but a new general price removes no other price.
+ * By default, missing options are deleted, and a new general price removes marketplace prices. 'changes' keeps the
+ * missing options, 'import' keeps the marketplace prices.
  */
 type SaveMode = 'changes' | 'import';
 
@@ -111,13 +109,13 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Example: staff delete a sold-out option and add it again. `switched` must contain the deleted option, so that the
-  // new one goes on sale at iFood.
+  // Options whose availability changes. Deleted sold-out options count too, so that iFood sells them again if staff add
+  // them anew.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
-    // In the mode 'changes', a row whose id isn't stored was deleted meanwhile.
+    // In mode 'changes', skip rows whose id no longer exists: someone deleted the option while it was being edited.
     if (row.removed || (!known && row.id && mode === 'changes')) continue;
     isOther ||= !known || differs({ ...known, available: row.available }, row);
     if (!known) added.push(row);
@@ -133,8 +131,8 @@ const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
 /**
- * Returns the change. A new general price also removes the option's old prices for single marketplaces, because staff
- * can't see them on any screen.
+ * If the general price changes, also clears the option's old iFood and 99Food prices, because no screen shows them to
+ * staff.
  */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
