@@ -34,7 +34,7 @@ beforeAll(async () => {
   sell('2026-02-09 02:59:59', { total: 1000 }); // one second too old for the last 30 days
 });
 
-test('the owner’s daily sales figures count each sale on the day when it was made in the restaurant’s time zone', async () => {
+test('the owner’s daily sales figures use the restaurant’s time zone to decide which day a sale belongs to', async () => {
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({ revenueToday: 45.5, revenueYesterday: 7 });
   expect(snapshot!.chartData[23]).toEqual({ hour: '23:00', totalOrders: 2, totalRevenue: 45.5 });

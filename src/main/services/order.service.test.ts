@@ -187,7 +187,7 @@ describe("changing an order's status", () => {
     expect(stockAfter('cancelled')).toBe(10);
   });
 
-  test('if an order’s new status is refused, the order stays unchanged, and the screens aren’t notified', () => {
+  test('a status change that ZarnFood doesn’t allow leaves the order unchanged and sends no notice to the screens', () => {
     const orderId = sell({ status: 'ready' });
     const announced = recordAnnouncements();
     expect(orderService.updateStatus(orderId, 'confirmed')).toEqual({

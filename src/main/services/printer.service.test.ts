@@ -424,7 +424,7 @@ test("a table's receipt still lists its items after guests have paid all of them
   );
 });
 
-test("a bill for one guest lists only that guest's items, and the service fee can be left out", async () => {
+test('a printed bill for one guest lists only that guest’s items, with or without the service fee', async () => {
   const items = [
     { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },
     {

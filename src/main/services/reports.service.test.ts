@@ -76,7 +76,7 @@ test('reports count a sale on its date in the restaurant’s time zone, even on 
   ]);
 });
 
-test('if a table’s order is paid in parts, the reports count one order, and its money and products only once', async () => {
+test('the reports count a table’s order, its money and its products only once if the guests pay in parts', async () => {
   const [pizza, beer] = [addProduct({ name: 'Pizza', price: 40 }), addProduct({ name: 'Chope', price: 10 })];
   tablesService.create({ number: 5 });
   const table = { orderType: 'table', tableNumber: 5, paymentStatus: 'pending' } as const;

@@ -61,7 +61,7 @@ function setLines(orderId: number, lines: [productId: number | null, quantity: n
 }
 
 describe('stock movements', () => {
-  test('changing a product’s stock also stores a movement that explains the change, and notifies the screens', () => {
+  test('changing a product’s stock stores a movement with the quantities before and after, and updates the open screens', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, costPrice: 40 });
     adjust(meat, -2, 'adjustment_out');
     expect(db.select().from(stockMovements).all()).toMatchObject([
@@ -272,7 +272,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
-  test('a purchase or other stock change of an ingredient recalculates the cost of the dishes that contain the ingredient', () => {
+  test('each stock change of an ingredient, such as a purchase, updates the cost of the dishes made with it', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 2 });
     const burger = addProduct('Hambúrguer');
@@ -311,7 +311,7 @@ describe('recipes', () => {
     ]);
   });
 
-  test('if two screens change a recipe at the same time, both changes stay, and no ingredient is doubled', () => {
+  test('if two screens change a recipe at the same time, both changes are kept, and each ingredient is listed once', () => {
     const [burger, meat, flour, cheese] = ['Burger', 'Carne', 'Farinha', 'Queijo'].map((name) => addProduct(name));
     stockService.saveProductRecipe(burger!, [
       { ingredientId: meat!, quantity: 2 },
@@ -457,7 +457,7 @@ describe('stock counts', () => {
   const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
   const begin = () => stockService.createStockCount({ name: 'Junho' }, 'Bia').session.id;
 
-  test('approving a stock count adds the counted differences to the present stock, so that sales since the count stay deducted', () => {
+  test('sales made after a stock count stay deducted from the stock when the count is approved', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
     const cheese = addProduct('Queijo', { stockQuantity: 10 });
     const bread = addProduct('Pão', { stockQuantity: 10 });

@@ -145,7 +145,7 @@ test.each([
     'crédito visa online + dinheiro',
   ],
   [[{ method: 'BITCOIN' }], 'outros'],
-])('the payment methods %j are stored as the text "%s"', (methods, text) => {
+])('an iFood order’s payment methods are stored as one text: %j becomes "%s"', (methods, text) => {
   const details = { ...DETAILS, payments: { pending: 0, methods } };
   expect(readIfoodOrder('a', details).fields).toMatchObject({ paymentMethod: text, paymentStatus: 'paid' });
 });
@@ -355,7 +355,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('the kitchen gets no ticket for an iFood order that was sent out more than ten minutes before ZarnFood received the order', async () => {
+test('the kitchen gets no ticket for a new iFood order whose delivery had left over ten minutes before', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -411,7 +411,7 @@ test.each([
   },
 );
 
-test('the order board no longer shows an order as "being confirmed" after an attempt to confirm the order has failed', () => {
+test('an order whose confirmation has failed is no longer shown as "being confirmed" on the order board', () => {
   db.insert(orders)
     .values([{ source: 'ifood' }, { source: 'ifood' }])
     .run();
@@ -477,7 +477,7 @@ test.each([
   ['confirming an order without a status', undefined, 'confirmed'],
   ['cancelling a delivered order', 'CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'updateOrderStatus() returns "refused" if iFood doesn’t allow a status change that is needed: %s',
+  'updateOrderStatus() returns "refused" if iFood rejects a status that its order hasn’t reached yet: %s',
   async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },
@@ -494,11 +494,14 @@ test.each([
     '<html>Bad Request</html>',
     'O iFood não aceitou (código 400). Atualize a tela; se continuar, faça isto no painel do iFood.',
   ],
-])('if iFood refuses a delivery code with %j, staff read "%s"', async (body, shown) => {
-  answers.set('POST /order/v1.0/orders/a/validateDeliveryCode', { status: 400, body });
-  const handOver = ifoodService.validateOrderCode({ externalOrderId: 'a', code: '1234', type: 'delivery' });
-  await expect(handOver).rejects.toMatchObject({ message: shown });
-});
+])(
+  'if iFood refuses a delivery code, staff see a matching error message: iFood’s response %j, message "%s"',
+  async (body, shown) => {
+    answers.set('POST /order/v1.0/orders/a/validateDeliveryCode', { status: 400, body });
+    const handOver = ifoodService.validateOrderCode({ externalOrderId: 'a', code: '1234', type: 'delivery' });
+    await expect(handOver).rejects.toMatchObject({ message: shown });
+  },
+);
 
 test('a dispute’s deadline shows the right time left, even if this computer’s clock is wrong', () => {
   const [hour, minute] = [3_600_000, 60_000];

@@ -97,7 +97,7 @@ test('an iFood store that is connected on another computer moves to this one onl
   account.ifoodSession!.keeper = keeper;
 });
 
-test('as soon as ZarnFood reaches the central server, staff are notified that their iFood store is already connected on another computer', async () => {
+test('staff are told that their iFood store is connected on another computer once the central server is reachable again', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -288,7 +288,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('order statuses that staff change while iFood is disconnected are sent after the store is paired again, except for old or cancelled orders', async () => {
+test('iFood gets the status changes made while it was disconnected once it is paired again, except for old or cancelled orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

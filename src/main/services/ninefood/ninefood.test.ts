@@ -153,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'if ZarnFood can’t process an event from 99Food for some minutes, staff are notified, and the event is dropped: the event %s',
+    'an event from 99Food is dropped, and staff are notified, after processing it has failed for some minutes: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];
@@ -225,7 +225,7 @@ describe('orders', () => {
     ['in ZarnFood', 'confirmed', 2, ['confirm']],
     ['on 99Food’s tablet', 'new', 1, []],
   ] as const)(
-    'new 99Food orders are confirmed automatically, unless staff accept orders on 99Food’s tablet: accepted %s, status "%s"',
+    'with automatic confirmation on, ZarnFood confirms new 99Food orders unless staff accept them on 99Food’s tablet: accepted %s, status "%s"',
     async (_place, status, method, actions) => {
       writeSetting('global_auto_confirm', true);
       await ninefoodService.setConfirmMethod({ method });
@@ -393,7 +393,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'new', total, externalCancellationRequested: false }]);
   });
 
-  test('after staff accept the cancellation of a delivered order, 99Food no longer owes the restaurant money for the order', async () => {
+  test('when staff accept the cancellation of a delivered 99Food order, the money expected for it leaves the financial records', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
     for (const order of [eaten, returned]) move(order, 'delivered');
@@ -461,7 +461,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('if a disconnected 99Food store couldn’t be deleted from the central server, pairing it again cancels the deletion', async () => {
+  test('pairing a 99Food store again cancels the pending retry to delete it from the central server', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -481,7 +481,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
   });
 
-  test('a 99Food store that staff disconnect and pair again loses its settings, but keeps its menu at 99Food', async () => {
+  test('disconnecting and re-pairing a 99Food store resets its settings in ZarnFood, but leaves the menu at 99Food unchanged', async () => {
     const { catalog } = ninefoodService;
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
@@ -497,7 +497,7 @@ describe('the store', () => {
     expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
-  test('after a 99Food store is paired again, 99Food gets the order statuses that have changed meanwhile', async () => {
+  test('order statuses that changed while a 99Food store was disconnected are sent to 99Food after the next pairing', async () => {
     const placed = [place(), place()];
     await ordersPolling.poll();
     const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
@@ -539,7 +539,7 @@ describe('the store', () => {
       { downloads: 0, store: 1 },
     ],
   ])(
-    'after the store is connected to 99Food again, 99Food has the price that staff changed in the meantime: %s',
+    'if staff change a price while 99Food is disconnected, 99Food has the new price after reconnecting: %s',
     async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;

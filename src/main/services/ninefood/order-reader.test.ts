@@ -38,7 +38,7 @@ test.each([
   ['delivery, R$ 50', { fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
   ['pickup, R$ 100', { fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
 ])(
-  'ZarnFood reads from a 99Food order whether to deliver it, and how much cash the customer will hand over: %s',
+  'ZarnFood reads a 99Food order’s type (delivery or pickup) and the cash that the customer will hand over: %s',
   (_order, details, orderType, changeFor) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
   },

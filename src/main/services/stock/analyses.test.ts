@@ -57,7 +57,7 @@ test('the ABC curve ranks products by their revenue, and counts only confirmed o
   ]);
 });
 
-test('the ranking of products by revenue (ABC curve) counts a table’s dishes when ordered, and not again when paid', async () => {
+test('paying a table’s bill doesn’t count its dishes a second time in the ranking by revenue (ABC curve)', async () => {
   const water = addProduct({ price: 10 });
   sell(water, 1);
   const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;

@@ -178,7 +178,7 @@ test.each([
   expect(lunch?.app_item_ids).toEqual([String(id)]);
 });
 
-test('changes made while iFood is disconnected are sent after the store is paired again', async () => {
+test('menu changes made while iFood is disconnected are sent to iFood after the store is paired again', async () => {
   const [margherita, calabresa, napolitana] = [add('Margherita'), add('Calabresa'), add('Napolitana')];
   await after(5);
   ifood.remove();
@@ -215,7 +215,7 @@ test('a failed upload to the web menu is retried after five seconds, not earlier
   expect(central.requests).toHaveLength(2);
 });
 
-test('during an outage, staff see an error only when a new edit of the menu can’t be sent, not after each retry', async () => {
+test('staff see one error for each menu edit that can’t be sent to iFood or the web menu, not for each retry', async () => {
   ifoodPeer.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 3);
   const id = add('Margherita');
@@ -252,7 +252,7 @@ test('menu changes that iFood missed during an outage are sent to iFood as soon 
   expect(onSale()).toEqual(['Margherita 50']);
 });
 
-test('menu changes that can’t be sent right after an outage of iFood reach iFood at the next regular retry', async () => {
+test('if menu changes still fail right after an iFood outage, the next regular retry sends them to iFood', async () => {
   await addInOutage();
   ifoodPeer.requests.length = 0;
   noteReachable('ifood', true);
@@ -329,7 +329,7 @@ test('if a platform refuses a new dish, the stored error says which platform it 
   });
 });
 
-test('if sending one dish to iFood keeps failing, other dishes are still taken off sale at iFood', async () => {
+test('deleted dishes are still taken off sale at iFood while sending another dish to iFood keeps failing', async () => {
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
@@ -408,7 +408,7 @@ test('several changes reach the web menu in one upload, three seconds after the 
   expect(central.requests).toMatchObject([{ path: '/sync/catalog' }]);
 });
 
-test('a dish that is sold out while the menu is being uploaded to iFood goes off sale on the web menu at once', async () => {
+test('the web menu takes a sold-out dish off sale at once, even during a menu upload to iFood', async () => {
   const id = add('Margherita');
   await after(5);
   await exchangeMenu('ifood', async () => {
@@ -483,7 +483,7 @@ describe('while 99Food processes an uploaded menu', () => {
     expect(queued()).toEqual([]);
   });
 
-  test('if 99Food replaces a dish’s new price with the one from an older upload, the new price is sent again', async () => {
+  test('ZarnFood sends a dish’s new price again if an older menu upload overwrites it at 99Food', async () => {
     const margherita = add('Margherita');
     await after(5);
     ninefood.catalog.takesTime = true;
@@ -553,7 +553,7 @@ test('staff see the progress of an upload only if it takes longer than two secon
   expect(shown('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
 });
 
-test('after our menu is restored from the cloud, the marketplaces get no dish twice and keep their own prices', async () => {
+test('restoring ZarnFood’s menu from the cloud duplicates no dish at iFood or 99Food and keeps the prices there', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const extraGroups = [{ name: 'Tamanho', items: [{ name: 'Lata', price: 2, ifoodPrice: 3 }] }];
@@ -663,7 +663,7 @@ test('after an old backup is restored, ZarnFood’s prices and sold-out dishes a
   expect(menuService.getProduct(funghi)!.available).toBe(true);
 });
 
-test('pairing a store that already has a menu at iFood adds only the missing dishes there, and keeps iFood’s prices', async () => {
+test('connecting a store that already has an iFood menu adds only the missing dishes to iFood and keeps iFood’s prices', async () => {
   ifoodPeer.catalog.fillWithSample();
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
@@ -829,7 +829,7 @@ test.each([
   },
 );
 
-test('a category that was paused or resumed at iFood is paused or resumed at 99Food, too, after iFood’s menu is downloaded', async () => {
+test('when ZarnFood downloads iFood’s menu, a category paused or resumed there changes the same way at 99Food', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -857,7 +857,7 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('switching off a category in ZarnFood is undone if iFood’s menu replaces ZarnFood’s before iFood gets the change', async () => {
+test('replacing ZarnFood’s menu with iFood’s switches a category back on if iFood wasn’t told yet that it is off', async () => {
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
   await after(5);
   menuService.updateCategoryStatus({ categoryId, active: false });
@@ -866,7 +866,7 @@ test('switching off a category in ZarnFood is undone if iFood’s menu replaces 
   expect(menuService.getProducts()).toMatchObject([{ available: true }]);
 });
 
-test('connecting the store at iFood changes iFood’s dishes only by taking sold-out ones off sale and setting ZarnFood’s iFood prices', async () => {
+test('connecting a store to iFood changes only the prices and availability of the dishes already there', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
@@ -1064,7 +1064,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
   });
 
-  test('options that exist only at iFood are kept when staff edit their option group in ZarnFood, and deleted when staff delete the group', async () => {
+  test('editing an option group in ZarnFood keeps the options that exist only at iFood; deleting the group deletes them', async () => {
     const items = [{ name: 'Sem borda' }, { name: 'Cheddar', price: 7 }];
     const extraGroups = [{ name: 'BORDA', minSelections: 1, maxSelections: 3, items }];
     menuService.updateProduct({ id, extraGroups });
@@ -1097,7 +1097,7 @@ describe('a dish that was created at iFood before the store was paired', () => {
   });
 });
 
-test('if two dishes in ZarnFood have the same name as one dish at iFood, the newer dish is added to iFood’s menu only after staff rename it', async () => {
+test('of two dishes with the same name, the newer one is added to iFood’s menu only after staff rename it', async () => {
   const id = add('Calabresa');
   await after(5);
   const twin = add('Calabresa');

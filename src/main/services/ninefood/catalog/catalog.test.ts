@@ -149,7 +149,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('during a long upload of photos, ZarnFood tells 99Food only once that a new dish is off sale', async () => {
+  test('99Food is told only once for each new dish that it is off sale, even if the photos upload slowly', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -251,7 +251,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'if 99Food refuses a new dish, and uploading the whole menu fails as well, the error says why the dish was refused: %s',
+    'the error says why 99Food refused a new dish, even if uploading the whole menu instead also fails (case: %s)',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -356,7 +356,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('until staff choose whether to keep 99Food’s menu or ZarnFood’s, new names and prices in ZarnFood aren’t sent to 99Food', async () => {
+  test('ZarnFood sends no new names or prices to 99Food until staff have chosen which menu to keep', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -392,7 +392,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('staff are no longer asked whether to keep 99Food’s menu or ZarnFood’s once ZarnFood has all of 99Food’s dishes', async () => {
+  test('once ZarnFood has every dish that 99Food has, staff no longer have to choose which menu to keep', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -425,7 +425,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     Object.assign(second!, { app_item_id: '99', status: 2 });
   }
 
-  test('staff needn’t choose between 99Food’s menu and ours if 99Food only has an older version of ours', async () => {
+  test('staff aren’t asked to choose a menu if 99Food only has an older version of ZarnFood’s menu', async () => {
     renumberMenu(calabresa);
     retryAll();
     await pass();
@@ -598,7 +598,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('99Food’s old dishes don’t return if a new dish is uploaded before 99Food has finished replacing its menu with ZarnFood’s', async () => {
+test('uploading a new dish while 99Food is still replacing its menu with ZarnFood’s doesn’t bring back 99Food’s old dishes', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -633,13 +633,13 @@ describe('downloading', () => {
     expect(existsSync(resolvePhysicalPath(burger!.imagePath))).toBe(true);
   });
 
-  test('after 99Food’s menu was downloaded, uploading ZarnFood’s menu deletes no option groups at 99Food', async () => {
+  test('99Food keeps its option groups when its menu is downloaded to ZarnFood and then uploaded again', async () => {
     await catalog.downloadCatalogFromNinefood();
     await catalog.syncLocalToNinefood();
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
-  test('a dish from 99Food is matched with our dish of the same id or else the same name, but never with an ingredient', async () => {
+  test('each dish from 99Food is matched with ours by id first, then by name, and never with an ingredient', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
     const flour = add({ name: 'X-Salada', productType: 'ingredient' });
@@ -674,10 +674,10 @@ describe('downloading', () => {
   });
 
   test.each([
-    ['to replace ZarnFood’s menu', true],
-    ['to add to ZarnFood’s menu', false],
+    ['99Food’s menu replaced ZarnFood’s', true],
+    ['99Food’s menu was added to ZarnFood’s', false],
   ])(
-    'a dish’s new price in ZarnFood reaches 99Food after staff have downloaded 99Food’s menu: %s',
+    'a price that staff change in ZarnFood after downloading 99Food’s menu still reaches 99Food: %s',
     async (_how, wipeLocal) => {
       enqueueMenuMatch('ninefood');
       await catalog.downloadCatalogFromNinefood({ wipeLocal });
@@ -694,7 +694,7 @@ describe('downloading', () => {
     },
   );
 
-  test('downloading 99Food’s menu keeps ZarnFood’s limits on how many options customers may choose if 99Food sets no limits', async () => {
+  test('if 99Food sets no limits for an option group, downloading its menu keeps the limits set in ZarnFood', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
