@@ -46,6 +46,6 @@ test.each([
   ['global_auto_confirm', 'talvez'],
   ['global_auto_confirm', undefined],
   ['toString', 'x'],
-])('screens can’t change a protected or unknown setting, or store an invalid value: %s = %j', (key, value) => {
+])('a request from the user interface can’t store a protected, unknown or invalid setting: %s = %j', (key, value) => {
   expect(() => writeRequestedSetting(key, value)).toThrow(`Configuração inválida: ${key}`);
 });

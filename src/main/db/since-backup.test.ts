@@ -114,7 +114,7 @@ test.each([
 );
 
 test.each([false, true])(
-  'after a restore, a new dish never gets the id of a deleted one, even if the old database was damaged (damaged: %s)',
+  'a dish added after a restore never gets the id of a deleted dish (old database damaged: %s)',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";
@@ -415,7 +415,7 @@ test("restoring another computer's backup keeps this computer's orders, under ne
   restored.close();
 });
 
-test('undoing the restore of another computer’s backup gives this computer’s orders their old ids back', async () => {
+test('this computer’s orders get their old ids back when staff undo the restore of another computer’s backup', async () => {
   writeTwoComputers();
   const former = `${file}.former`;
   copyFileSync(file, former);
@@ -536,7 +536,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test('a restore removes counter orders sold since the backup, but only if the backup was made on this computer', async () => {
+test('restoring this computer’s backup removes later counter orders, but restoring another computer’s backup keeps them', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

@@ -6,7 +6,7 @@ import { writeSetting } from './settings';
 
 beforeAll(() => runMigrations());
 
-test('tasks such as printing run only after the database transaction is committed', () => {
+test('a task that is passed to `afterCommit` runs only after the database transaction is committed', () => {
   const told: string[] = [];
   const tell = (what: string) => afterCommit(() => told.push(what));
 
@@ -36,7 +36,7 @@ test('tasks such as printing run only after the database transaction is committe
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });
 
-test('of several tasks that run after a database transaction, a failing one doesn’t stop the next', () => {
+test('if one task after a database transaction fails, the next task still runs', () => {
   const told: string[] = [];
   transaction(() => {
     afterCommit(() => {

@@ -122,7 +122,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { mode: 'fixed', zones: [] }],
 ])(
-  'saving a new list of coupons or notifications, or new delivery rules, completely replaces the old ones: %s',
+  'newly saved coupons, notifications or delivery rules completely replace the old ones: %s',
   async (save, read, first, next) => {
     await ask(save, first);
     expect(await ask(save, next)).toEqual({ success: true });
@@ -144,7 +144,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   },
 );
 
-test('saving only Sunday’s opening hours keeps the other days if the request is marked as a partial change, and deletes them otherwise', async () => {
+test('saving only Sunday’s opening hours keeps the other days only if the request is marked as a partial change', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');

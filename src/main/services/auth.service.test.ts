@@ -101,7 +101,7 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
   },
 );
 
-test('a password that was changed in the cloud replaces the old one on this computer, too', async () => {
+test('after a password change in the cloud, this computer signs the user out until they enter the new password', async () => {
   await register();
   const { token } = await signIn();
   store.set('token', 'sessão');
@@ -115,7 +115,7 @@ test('a password that was changed in the cloud replaces the old one on this comp
   await signIn('nova');
 });
 
-test('if the cloud refuses a sign-in because of too many attempts, the right password on this computer is still accepted', async () => {
+test('a user can still sign in with the right password if the cloud refuses the sign-in because of too many attempts', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
   expect((await signIn()).user.email).toBe(BENTA.email);
@@ -136,7 +136,7 @@ test("someone with another restaurant's cloud account can't sign in", async () =
   expect(cloudAccountService.getStoreData()).toEqual(record);
 });
 
-test("if the restaurant's cloud account gets a new e-mail, its owner can sign in with it", async () => {
+test('the owner can sign in with a new e-mail address after it was changed in the restaurant’s cloud account', async () => {
   await register();
   cloudAccount().email = 'benta@casa.com';
   expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
@@ -289,7 +289,7 @@ test.each([
   ['cloud', ['Massas']],
   ['local', ['Sopas']],
 ] as const)(
-  'if the cloud and this computer have different menus, the owner chooses which one to keep: %s',
+  'an owner who signs in with different menus in the cloud and on this computer keeps the chosen one: %s',
   async (menu, names) => {
     openCloudAccount();
     goOffline();
@@ -304,7 +304,7 @@ test.each([
   },
 );
 
-test("if the owner chooses this computer's menu instead of the cloud's, the restaurant's missing details are copied from the cloud", async () => {
+test('if the owner keeps this computer’s menu, restaurant details missing here are still copied from the cloud', async () => {
   const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
   const config = {
     restaurantName: 'Cantina antiga',
@@ -349,7 +349,7 @@ test("if this computer no longer knows its cloud account, the owner must choose 
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 });
 
-test("once online, the owner can sign in with the cloud account's password, even after mistyping it in the offline setup", async () => {
+test('an owner who mistyped the cloud password in the offline setup can sign in with the right one once online', async () => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false, password: 'segrrdo' });
@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user stays signed in if the cloud refuses their password only after ZarnFood has signed them in', async () => {
+test('a user who is already signed in stays signed in when the cloud’s refusal of their password arrives late', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('if an owner changes the password during a slow sign-in, the next sign-in also changes the password in the cloud', async () => {
+test('a password changed while the cloud is still answering a sign-in is sent to the cloud at the next sign-in', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

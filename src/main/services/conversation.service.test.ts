@@ -53,7 +53,7 @@ test('the filter "human" lists only the chats that staff answer', () => {
   expect(names({ filter: 'human' })).toEqual(['transferred', 'active']);
 });
 
-test('without a limit, all of 150 chats are listed', () => {
+test('the list of chats contains all 150 chats if the request sets no limit', () => {
   for (let count = 0; count < 150; count++) addChat('', 'resolved');
   expect(names()).toHaveLength(150);
 });

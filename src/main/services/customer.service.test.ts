@@ -29,14 +29,14 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('registering a known phone number under another name leaves the customer unchanged if the option `keep` is set', () => {
+test('if the caller asks to keep the name, registering a known phone number under another name changes nothing', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });
   expect(customerService.get(named.id)).toEqual(named);
 });
 
-test('a blocked customer stays blocked when they are changed or registered again', () => {
+test('a blocked customer stays blocked when their details are edited or they are registered again', () => {
   const { id } = customerService.register({ phone: '11' });
   customerService.block({ id, reason: 'Trotes' });
   const change = { blocked: false, blockReason: null, notes: 'Oi' };
@@ -126,7 +126,7 @@ test('saving a customer’s addresses replaces all stored ones', () => {
   expect(customerService.update({ id, addresses: '[]' })).toMatchObject({ addresses: '[]' });
 });
 
-test('saving only the changes to a customer’s addresses keeps the unchanged ones', () => {
+test('if an update contains only a customer’s changed addresses, the customer’s other addresses stay stored', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   const { street, number } = home;
   const addresses = JSON.stringify([

@@ -210,7 +210,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('after hours offline, the first web orders that come in aren’t confirmed automatically', async () => {
+  test('a computer that was offline for hours doesn’t automatically confirm the first web orders that it then receives', async () => {
     confirmAutomatically();
     // The web menu's last response came 18 hours ago, because this computer was switched off overnight.
     writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
@@ -224,7 +224,7 @@ describe('orders', () => {
     ]);
   });
 
-  test('if the web menu accepts a delivery order although deliveries are switched off, it isn’t confirmed automatically', async () => {
+  test('a delivery order from the web menu isn’t confirmed automatically while the restaurant has deliveries switched off', async () => {
     confirmAutomatically();
     // The web menu still offers deliveries after the restaurant has switched them off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();

@@ -46,7 +46,7 @@ test('an error report names the error, the screen and the restaurant, and contai
   ]);
 });
 
-test('the same error is sent only once within 10 seconds, even if sending it failed', async () => {
+test('the same error isn’t reported again within 10 seconds, even if its first report couldn’t be sent', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { reporter, sent } = openReporter(() => {
     throw new Error('sem rede');

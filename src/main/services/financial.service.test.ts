@@ -40,7 +40,7 @@ test.each([
   ['one-week plan, ordered on January 11, paid on January 24', 11, '1_week', '2024-01-24'],
   ['unknown plan, ordered on January 11, paid on February 14', 11, 'outro', '2024-02-14'],
 ])(
-  'iFood pays the restaurant on the first Wednesday that the payout plan allows: %s',
+  'iFood’s payout for an order is due on the first Wednesday after the payout plan’s waiting time: %s',
   (_, day, payoutPlan, dueDate) => {
     financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, payoutPlan });
     const [, month, date] = dueDate.split('-');
@@ -49,7 +49,7 @@ test.each([
   },
 );
 
-test('iFood pays the restaurant on the day after the order if the restaurant has chosen early payouts', () => {
+test('if the restaurant has chosen early payouts, iFood’s payout is recorded as due on the day after the order', () => {
   const early = { ...CONFIG, anticipationEnabled: true };
   financialService.processIFoodOnlineOrder(order({ createdAt: evening(11) }), early);
   const description = 'Repasse iFood - Venc. 12/01/2024';
@@ -71,7 +71,7 @@ test('the marketplace’s fees are subtracted from the payout', () => {
   expect(first).toMatchObject({ commissionFee: 12, onlinePaymentFee: 3.2 });
 });
 
-test('an iFood order that the customer pays in cash isn’t in a payout', () => {
+test('an iFood order that the customer pays in cash adds nothing to iFood’s payout to the restaurant', () => {
   financialService.processIFoodOnlineOrder(order({ paymentMethod: 'dinheiro' }), CONFIG);
   expect(payouts()).toEqual([]);
 });

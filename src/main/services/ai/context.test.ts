@@ -73,22 +73,22 @@ test('the AI model gets a shortened chat history, without status messages and re
 const day = (open: string, close: string) => ({ open, close, active: true });
 const WEEKEND: OpeningHours = { sex: day('18:00', '02:00'), sab: { ...day('11:00', '23:00'), active: false } };
 
-test.each<[string, OpeningHours, boolean]>([
-  ['2026-12-25T17:59', WEEKEND, false], // a Friday, one minute before it opens
-  ['2026-12-25T23:00', WEEKEND, true],
-  ['2026-12-25T01:00', WEEKEND, false], // the night from Thursday to Friday, and Thursday was closed
-  ['2026-12-26T01:59', WEEKEND, true],
-  ['2026-12-26T12:00', WEEKEND, false],
-  ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // the same time for opening and closing means all day
-  ['2026-12-25T03:00', {}, true], // no opening hours are set
+test.each<[string, string, OpeningHours, boolean]>([
+  ['closed one minute before it opens on Friday', '2026-12-25T17:59', WEEKEND, false],
+  ['open on Friday evening', '2026-12-25T23:00', WEEKEND, true],
+  ['closed in the night after Thursday, a closed day', '2026-12-25T01:00', WEEKEND, false],
+  ['open one minute before it closes in the night after Friday', '2026-12-26T01:59', WEEKEND, true],
+  ['closed on Saturday, which is switched off', '2026-12-26T12:00', WEEKEND, false],
+  ['open all day if it opens and closes at the same time', '2026-12-25T03:00', { sex: day('00:00', '00:00') }, true],
+  ['open if no opening hours are set', '2026-12-25T03:00', {}, true],
 ])(
-  'the restaurant is open during its opening hours, or always if none are set: at %s with %j, it is open: %s',
-  (time, hours, isOpen) => {
+  'the restaurant counts as open only during its opening hours, or always if none are set: %s',
+  (_, time, hours, isOpen) => {
     expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
   },
 );
 
-test('the AI attendant reads consecutive days with the same opening hours as one range, such as "Qui-Dom: Fechado"', () => {
+test('the schedule text for the AI attendant joins consecutive days with the same opening hours, such as "Qui-Dom: Fechado"', () => {
   const hours = { seg: day('11:00', '15:00'), qua: day('11:00', '15:00') };
   expect(scheduleText(hours)).toBe('Seg: 11:00-15:00 | Ter: Fechado | Qua: 11:00-15:00 | Qui-Dom: Fechado');
 });

@@ -7,21 +7,22 @@ import { CentralServer } from './central-server';
 const peer = await startCentralServer({ accounts: [{ email: 'benta@exemplo.com', password: 'segredo' }] });
 afterAll(() => peer.close());
 
-test.each<[Behaviour, string]>([
-  ['ok', 'accepted'],
-  ['twice', 'accepted'],
-  ['fail', 'unanswered'],
-  ['hang', 'unanswered'],
-  ['rubbish', 'unanswered'],
-  [{ status: 500, body: { error: 'Senha incorreta' } }, 'unanswered'], // an error 500 says nothing about the password
-  [{ status: 403, body: '<h1>Entre na rede do shopping</h1>' }, 'unanswered'], // a hotspot's page
-  [{ status: 401, body: { error: 'Senha incorreta' } }, 'refused'],
-  [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'unconfirmed'],
-  [{ status: 200, body: 'null' }, 'unconfirmed'],
-  [{ status: 200, body: { success: true } }, 'unconfirmed'],
+test.each<[string, string, Behaviour]>([
+  ['a confirmation', 'accepted', 'ok'],
+  ['a confirmation that arrives twice', 'accepted', 'twice'],
+  ['an error page with status 502', 'unanswered', 'fail'],
+  ['no response', 'unanswered', 'hang'],
+  ['incomplete JSON', 'unanswered', 'rubbish'],
+  // An error 500 says nothing about the password.
+  ['JSON with status 500', 'unanswered', { status: 500, body: { error: 'Senha incorreta' } }],
+  ['a Wi-Fi hotspot’s page', 'unanswered', { status: 403, body: '<h1>Entre na rede do shopping</h1>' }],
+  ['JSON with status 401', 'refused', { status: 401, body: { error: 'Senha incorreta' } }],
+  ['an error with status 200', 'unconfirmed', { status: 200, body: { success: false, error: 'Em manutenção' } }],
+  ['null with status 200', 'unconfirmed', { status: 200, body: 'null' }],
+  ['a confirmation without account data', 'unconfirmed', { status: 200, body: { success: true } }],
 ])(
-  'only a JSON response with a status from 400 to 499 means that the cloud refuses a sign-in: %j counts as "%s"',
-  async (behaviour, kind) => {
+  'a cloud sign-in counts as refused only if the response is JSON with a 4xx status: %s counts as "%s"',
+  async (_, kind, behaviour) => {
     peer.behave('/auth/register-or-verify', behaviour);
     const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
     expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });

@@ -198,7 +198,7 @@ test("replacing this computer's menu with the cloud's keeps the recipe and stock
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
-test("if staff keep this computer's menu instead of the cloud's, missing descriptions and pictures are copied from the cloud's", () => {
+test('if staff keep this computer’s menu, its missing descriptions and pictures are filled in from the cloud’s menu', () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });

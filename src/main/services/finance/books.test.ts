@@ -166,7 +166,7 @@ test('staff can change and delete an entry that they have added to the books', a
   expect((await entries()).records).toEqual([]);
 });
 
-test('a category can’t be deleted while an entry in the books or an expense from the register uses it', async () => {
+test('a finance category can’t be deleted while an entry in the books or a cash register expense uses it', async () => {
   const [gas, change] = [category('Gás', 'expense'), category('Troco', 'expense')];
   await save({ type: 'payable', description: 'Gás', amount: 100, dueDate: '2026-01-05', categoryId: gas });
   cashierService.addMovement({ type: 'cashout', amount: 1, categoryId: change }, 'Ana');
@@ -225,7 +225,7 @@ test('a marketplace’s payout lists its orders with their fees', async () => {
   expect(await ask('financial:getRecordItems', { recordId: 'ord_1' })).toEqual({ success: true, items: [] });
 });
 
-test('deleting a marketplace’s payout also deletes its list of orders', async () => {
+test('deleting the record of a marketplace’s payout also deletes the list of orders that the payout covers', async () => {
   addPayout();
   expect(db.select().from(financialRecordItems).all()).toHaveLength(1);
   await ask('financial:deleteRecord', { id: 1 });

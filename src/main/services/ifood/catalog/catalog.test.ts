@@ -215,17 +215,20 @@ describe('downloading', () => {
     ['lists no catalogue', () => peer.behave(`${CATALOGUE}/catalogs`, { status: 200, body: [] }), 'não encontrado'],
     ['has an empty menu', () => (peer.catalog.categories = []), 'está vazio'],
     ['is not paired', () => ifood.remove(), 'Integração iFood não configurada.'],
-  ])('our menu isn’t replaced if iFood %s', async (_, goWrong, message) => {
-    addCategory('Pizzas');
-    add();
-    const before = menuService.exportCatalog();
-    goWrong();
-    await expect(catalog.downloadCatalogFromIfood({ wipeLocal: true })).rejects.toThrow(message);
-    expect(menuService.exportCatalog()).toBe(before);
-  });
+  ])(
+    'downloading iFood’s menu fails and leaves the menu in ZarnFood unchanged if iFood %s',
+    async (_, goWrong, message) => {
+      addCategory('Pizzas');
+      add();
+      const before = menuService.exportCatalog();
+      goWrong();
+      await expect(catalog.downloadCatalogFromIfood({ wipeLocal: true })).rejects.toThrow(message);
+      expect(menuService.exportCatalog()).toBe(before);
+    },
+  );
 });
 
-test('if two items at iFood have the same code, only one of our dishes gets this code', async () => {
+test('if two items on iFood’s menu share a code, downloading the menu gives it to only one of our dishes', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -242,7 +245,7 @@ test('if two items at iFood have the same code, only one of our dishes gets this
   expect(itemAt('Guaraná 2L').externalCode).toBe(String(guarana));
 });
 
-test('a code that staff type for a dish in ZarnFood is sent to iFood', async () => {
+test('an item code that staff change in ZarnFood is sent to iFood, even after iFood’s menu was downloaded again', async () => {
   peer.catalog.fillWithSample();
   await catalog.downloadCatalogFromIfood();
   const { id } = dishNamed('Margherita');
@@ -252,7 +255,7 @@ test('a code that staff type for a dish in ZarnFood is sent to iFood', async () 
   expect(itemAt('Margherita').externalCode).toBe('PIZ-MAR');
 });
 
-test('uploading our menu again after iFood’s menu was deleted doesn’t change the dishes’ codes in ZarnFood', async () => {
+test('a dish keeps its code in ZarnFood when ZarnFood’s menu is uploaded again after being deleted at iFood', async () => {
   addCategory('Pizzas');
   const { id } = add({ externalCode: 'PIZ-MAR' });
   await catalog.syncLocalToIfood();
@@ -265,7 +268,7 @@ test.each([
   ['iFood’s ids are stored with our dishes', false],
   ['iFood’s ids were lost in a restore', true],
 ])(
-  'two dishes stay separate items at iFood if staff enter one dish’s ZarnFood id as the other dish’s code: %s',
+  'if staff give a dish another dish’s ZarnFood id as its code, iFood still lists two separate items: %s',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -494,7 +497,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('uploading three new dishes downloads iFood’s menu only once, even if the download takes longer than the cache’s five seconds', async () => {
+  test('uploading three new dishes downloads iFood’s menu only once, even if the download takes longer than the menu stays cached', async () => {
     const [send, now] = [globalThis.fetch, performance.now()];
     const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
     let reads = 0;
@@ -642,7 +645,7 @@ describe('many products at once', () => {
       50,
     ],
   ] as const)(
-    'a price adjustment changes only one of a dish’s two prices, the general price or the iFood price: %s',
+    'a price adjustment changes either a dish’s general price or its iFood price, never both: %s',
     async (_, adjustment, prices, charged) => {
       expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
         success: true,
@@ -672,7 +675,7 @@ describe('many products at once', () => {
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
   });
 
-  test('if iFood refuses to switch off a category, ZarnFood switches it off anyway, and queues the change for iFood', async () => {
+  test('a category that iFood refuses to switch off is still switched off in ZarnFood, and the change is queued for iFood', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -740,7 +743,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('if staff give Margherita’s code to Calabresa while iFood is taking Margherita off sale, Calabresa is sent to iFood again', async () => {
+  test('a dish that gets another dish’s code while iFood takes that one off sale is sent to iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -791,7 +794,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('switching on a category queues its dishes for iFood if they weren’t uploaded while the category was off', async () => {
+test('a dish that missed an upload because its category was off is queued for iFood when the category is switched on', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
