@@ -220,7 +220,7 @@ test('if the connection breaks while staff finish a sale, and they try again, on
   expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
 }, 60_000);
 
-test('if staff leave the sale page while an order is being sent, no message says that the order wasn’t sent', async () => {
+test('staff who leave the sale page while an order is being sent still see the message that it was sent', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');

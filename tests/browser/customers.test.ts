@@ -50,7 +50,7 @@ test('the button "Todos" removes the filter from the list of customers', async (
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
 });
 
-test('saving a customer’s notes and address keeps the name that another window has changed meanwhile', async () => {
+test('saving a customer’s notes and address doesn’t undo a new name that was saved in another window meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
   await type('Notas Internas', 'Sem cebola');

@@ -135,7 +135,7 @@ test('staff can propose a refund to the customer, but none above the amount that
   expect(dispute.answers).toEqual([{ action: 'alternative', body: { type: 'REFUND', metadata: { amount } } }]);
 });
 
-test('staff can still accept a customer’s cancellation request after the customer has refused a refund', async () => {
+test('staff can still accept a customer’s cancellation request after the customer has refused the refund that staff offered instead', async () => {
   ifood.orders.settleDispute(dispute.id, 'REJECTED');
   await expect
     .poll(async () => (await lookForNews(), (await ask('ifood:getDispute', 1))?.status))

@@ -343,7 +343,7 @@ test('the administrator can change their name in the profile', async () => {
   await element('Perfil de Ana Lima admin').wait();
 });
 
-test('a cashier can’t edit their profile, and signing out deletes their stored session', async () => {
+test('a cashier can’t edit their profile, but can sign out from it', async () => {
   await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
   await open('/kitchen');
   await page.waitForSelector('aside', { hidden: true });

@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('when guests pay for one order, the discounts of all their table’s orders can be taken off the payment', () => {
+  test('guests who pay only part of a table’s bill can use the discounts of all the table’s orders', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -350,7 +350,7 @@ describe('a bill', () => {
     expect(tablesService.closeBill({ ...close, billTotal: 45 })).toEqual({ totalPaid: 45, orderCount: 2 });
   });
 
-  test('a coupon worth more than its order does not lower the service fee', () => {
+  test('a coupon worth more than its order lowers neither the table’s other orders nor the service fee', () => {
     order([juice]);
     db.insert(orders)
       .values({ source: 'counter', orderType: 'table', tableNumber: 5, subtotal: 20, discount: 30, total: 0 })

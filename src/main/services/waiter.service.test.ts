@@ -255,7 +255,7 @@ test('a signed-in browser gets a new session token shortly before the old one ex
   expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
-test('an order or a returned dish that is entered in a browser is stored under the signed-in user’s name', async () => {
+test('orders and item cancellations from a browser are stored under the signed-in user’s name, whatever name the request contains', async () => {
   const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
   const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
   expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });

@@ -261,7 +261,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('after a customer has asked for their data to be deleted, their chat stays with staff', async () => {
+  test('after a customer asks for their data to be deleted, staff keep the chat when the customer writes again', async () => {
     await greet();
     whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
     whatsapp.write(phone, { text: 'Obrigada' });
@@ -331,7 +331,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('a chat that was handed to staff because the AI attendant was off returns to the attendant with the customer’s next message', async () => {
+  test('the AI attendant takes a chat back at the customer’s next message after it was switched off and on again', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const base64 = Buffer.from('Abrem hoje?').toString('base64');
@@ -349,7 +349,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('when a message arrives that was written before a backup was restored, the chat is handed to staff and stays with them', async () => {
+  test('the AI attendant leaves a chat to staff if a message arrives that was written before a backup was restored', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -508,7 +508,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
   });
 
-  test('the AI attendant tells a customer who confirms a ready order again that the order can’t be changed any more', async () => {
+  test('if an order becomes ready while a customer confirms it again, the AI attendant says that it can’t be changed', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -538,7 +538,7 @@ describe('orders of the attendant', () => {
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
   });
 
-  test('if the kitchen hasn’t finished an order, a dish that the customer confirms in a new chat is added to that order', async () => {
+  test('a customer who orders another dish in a new chat gets it added to their unfinished order', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const earlier = await greet();
     place({ items: [{ productId: pizza.id }], changeFor: 100 });
@@ -764,7 +764,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 40 });
   });
 
-  test('a dish that sells out before the customer confirms the order is taken out of the cart', async () => {
+  test('the AI attendant removes a dish from the cart if it sells out before the customer confirms the order', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
@@ -937,7 +937,7 @@ describe('staff and the attendant', () => {
     expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
   });
 
-  test('while the AI attendant is off, the check for unanswered chats doesn’t call staff to a chat that they have read', async () => {
+  test('with the AI attendant off, staff aren’t called to an unanswered chat that they have already read', async () => {
     await readUnansweredChat();
     restaurantService.update({ aiEnabled: false });
     await checkInactivity();
@@ -985,7 +985,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if the AI attendant is switched off while its answer is being sent, it continues the chat when it is on again', async () => {
+  test('the AI attendant continues a chat once it is on again, even if it was switched off while answering', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1084,7 +1084,7 @@ describe('staff and the attendant', () => {
     ['staff write in the closed chat', false],
     ['staff reopen the chat before they write', true],
   ])(
-    'if staff write to a customer whose chat was closed, staff, not the AI attendant, get the customer’s answer: %s',
+    'after staff write to a customer whose chat was closed, the customer’s answer goes to staff, not the AI attendant: %s',
     async (_case, isReopened) => {
       const conversationId = await greet();
       conversationService.clearSession(conversationId);
@@ -1098,7 +1098,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('if a customer answers staff after the chat was closed, the AI attendant doesn’t greet the customer again', async () => {
+  test('the AI attendant answers a customer’s reply to staff in a chat that was closed meanwhile, not only with the welcome text', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -1164,7 +1164,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('transferred');
   });
 
-  test('a message that staff couldn’t send isn’t stored, and can be sent again', async () => {
+  test('a message that staff send while WhatsApp is disconnected isn’t stored, and can be sent again later', async () => {
     const id = await greet();
     whatsapp.drop();
     await isStatus('DISCONNECTED');
@@ -1198,7 +1198,7 @@ describe('staff and the attendant', () => {
     ['a chat that staff have taken over stays open', 'active', { status: 'active' }],
     ['a chat that waits for staff stays open', 'transferred', { status: 'transferred' }],
   ])(
-    'after 20 minutes without a message, only a chat that the AI attendant has answered is closed: %s',
+    'a chat without messages for 20 minutes is closed only if the AI attendant answered its last message: %s',
     async (_which, status, idle) => {
       await leaveIdle(idle);
       expect(chat().status).toBe(status);
@@ -1241,7 +1241,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('if the restaurant’s phone disconnects ZarnFood from WhatsApp, ZarnFood reports this until staff connect a phone again', async () => {
+test('after the restaurant’s phone unlinks ZarnFood from WhatsApp, ZarnFood counts as unlinked until staff link a phone again', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

@@ -108,7 +108,7 @@ test('if a page loses its connection to the back end, its waiting requests fail 
   expect(await page.evaluate('received')).toEqual(['back', 'again']);
 });
 
-test('an event is sent to every open page', async () => {
+test('the program’s server sends each event to every browser page that is connected to it', async () => {
   const pages = [await openPage(shell.url), await openPage(shell.url)];
   for (const page of pages) await invoke(page, 'test:nothing'); // waits until the page is connected
   tell('test:event', { order: 1 });
@@ -118,7 +118,7 @@ test('an event is sent to every open page', async () => {
   }
 });
 
-test('after one of a page’s two listeners for an event has unsubscribed, only the other one receives the event', async () => {
+test('if one of a page’s two event listeners unsubscribes, only the other one still receives events', async () => {
   const page = await openPage(shell.url);
   await invoke(page, 'test:nothing'); // waits until the page is connected
   await page.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
@@ -133,7 +133,7 @@ test('after one of a page’s two listeners for an event has unsubscribed, only 
 /** Clicks the page's button, which opens a file dialog. */
 const openFileDialog = async (page: Page) => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
 
-test('after the user chooses a file in ZarnFood’s file dialog, the back end’s answer contains the file’s name and content', async () => {
+test('a file that the user chooses in ZarnFood’s file dialog reaches the back end with its name and content', async () => {
   const page = await openPage(shell.url);
   const file = join(userDataFolder, 'prato do dia.png');
   writeFileSync(file, 'bytes');

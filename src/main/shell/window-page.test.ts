@@ -26,7 +26,7 @@ test("iFood's pages open in the user's usual browser", async () => {
   expect(inProgram).toEqual([]);
 });
 
-test('unlike iFood’s real pages, a page with a similar address opens in ZarnFood, not in the usual browser', async () => {
+test('a page whose address only resembles iFood’s opens in ZarnFood, not in the usual browser', async () => {
   const { page, inUsualBrowser, inProgram } = await openPageWithLink();
   await page.evaluate(`void window.open('about:blank#notifood.com.br')`);
   await expect.poll(() => inProgram).toHaveLength(1);

@@ -17,7 +17,7 @@ test('encrypting the same secret twice gives two different texts', () => {
   expect(encrypt('segredo')).not.toBe(encrypt('segredo'));
 });
 
-test('a secret that was encrypted while the computer’s id couldn’t be read can still be decrypted later', () => {
+test('a secret encrypted while the computer’s id is unreadable can still be decrypted once the id is readable', () => {
   let known = false;
   const cipher = computer(() => {
     if (!known) throw new Error('sem permissão');

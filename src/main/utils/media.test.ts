@@ -21,12 +21,9 @@ test.each([
   ['data:image/png;base64,AAAA', ''],
   ['media://secrets.json', ''], // files directly in the data folder are never pictures
   ['media://images/../secrets.json', ''],
-])(
-  'a picture’s stored path is accepted only if the file is in one of the picture folders: %s gives "%s"',
-  (stored, file) => {
-    expect(resolvePhysicalPath(stored)).toBe(file);
-  },
-);
+])('a picture’s stored path leads to a file only inside the picture folders: %s resolves to "%s"', (stored, file) => {
+  expect(resolvePhysicalPath(stored)).toBe(file);
+});
 
 test('an absolute path in the data folder is converted to a relative one', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');

@@ -26,7 +26,7 @@ test('a secret key in a web address is hidden in logs', () => {
   expect(redactText('GET /?chave=abc&page=2')).toBe('GET /?chave=[REDACTED]&page=2');
 });
 
-test('a session token is hidden in logs even without a field name', () => {
+test('a session token is hidden in logs even if no field name marks it as secret', () => {
   const token = 'eyJhbGciOiJIUzI1NiJ9.eyJpZCI6MX0.c2lnbmF0dXJl';
   expect(redact(['token', token, `Bearer ${token}`])).toEqual(['token', '[REDACTED]', 'Bearer [REDACTED]']);
 });

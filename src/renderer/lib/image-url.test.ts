@@ -13,17 +13,23 @@ test.each([
   ['media://images/logos/l.png', '/media/images/logos/l.png'],
   ['images\\products\\a b.jpg', '/media/images/products/a%20b.jpg'],
   ['images/products/', '/media/images/products/'],
-])('on the restaurant’s computer, ZarnFood loads a picture stored as "%s" from "%s"', (reference, url) => {
-  vi.stubGlobal('window', { desktop: {} });
-  expect(resolveImageUrl(reference)).toBe(url);
-});
+])(
+  'on the restaurant’s computer, a picture’s stored path is turned into the URL that loads it: "%s" gives "%s"',
+  (reference, url) => {
+    vi.stubGlobal('window', { desktop: {} });
+    expect(resolveImageUrl(reference)).toBe(url);
+  },
+);
 
 test.each([
   ['https://x.com/a.jpg', 'https://x.com/a.jpg'],
   ['media://images/logos/l.png', '/api/images/products/l.png'],
   ['images\\products\\a b.jpg', '/api/images/products/a%20b.jpg'],
   ['images/products/', '/api/images/products/'],
-])('on a waiter’s phone, ZarnFood loads a picture stored as "%s" from "%s"', (reference, url) => {
-  vi.stubGlobal('window', {});
-  expect(resolveImageUrl(reference)).toBe(url);
-});
+])(
+  'on a waiter’s phone, a picture’s stored path is turned into the URL that loads it: "%s" gives "%s"',
+  (reference, url) => {
+    vi.stubGlobal('window', {});
+    expect(resolveImageUrl(reference)).toBe(url);
+  },
+);

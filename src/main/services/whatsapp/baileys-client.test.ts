@@ -122,7 +122,7 @@ test.each<[string, object | null, object, object?]>([
     { type: 'text' },
   ],
 ])(
-  'ZarnFood turns each WhatsApp message into a text, a file or a deletion for the chat: %s',
+  'a WhatsApp message is read as a text, a file or the deletion of an earlier message: %s',
   async (_what, message, said, key) => {
     expect([await read(message, key)].flat()).toMatchObject([said]);
   },
@@ -131,7 +131,7 @@ test.each<[string, object | null, object, object?]>([
 test.each([
   ['a reaction', { reactionMessage: { text: '👍' } }],
   ['a message that couldn’t be decrypted', null],
-])('WhatsApp messages without content for the chat are ignored: %s', async (_what, message) => {
+])('a WhatsApp message that has nothing to show in the chat is ignored: %s', async (_what, message) => {
   expect(await read(message)).toBeUndefined();
 });
 

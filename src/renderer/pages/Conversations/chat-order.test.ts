@@ -34,7 +34,7 @@ test.each<[string, Partial<OrderDraft>, number | null]>([
   expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 
-test('the order summary for the customer shows the fee and the address only if the order is delivered', () => {
+test('the order summary for the customer shows the delivery fee and the address only for delivery orders', () => {
   expect(summarize(orderOf({ orderType: 'delivery', address }))).toBe(`🛒 *Resumo do Pedido*
 
 • 2x Calabresa — ${formatMoney(113)}

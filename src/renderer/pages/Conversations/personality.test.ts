@@ -9,7 +9,7 @@ test.each([
   ['a sixth trait replaces its opposite', FIVE, 'casual', ['direto', 'mentor', 'discreto', 'pratico', 'casual']],
   ['a sixth trait without a selected opposite is refused', FIVE, 'calmo', undefined],
 ])(
-  'a sixth personality trait for the AI attendant is refused unless it replaces its opposite: %s',
+  'staff can choose at most five personality traits for the AI attendant, and a new one replaces its opposite: %s',
   (_what, chosen, pressed, expected) => {
     expect(toggleTrait(chosen, pressed)).toEqual(expected);
   },

@@ -34,7 +34,7 @@ test('when staff calculate new prices from the iFood prices, a product without a
   });
 });
 
-test('when staff copy a dish’s 99Food price to its price at the restaurant’s counter, its marketplace prices stay unchanged', () => {
+test('copying a dish’s 99Food price to the restaurant’s counter changes only the dish’s counter price', () => {
   expect(adjustProduct(prices, adjustment({ mode: 'equalize', source: 'ninefood', targets: ['pdv'] }))).toEqual({
     price: 14,
   });

@@ -116,7 +116,7 @@ test('an order that was already paid on another computer can’t be paid a secon
   expect(stale.seen.changes).toEqual([]);
 });
 
-test('choosing "Pagar na Entrega" changes neither the payment nor the status of the order', async () => {
+test('if staff choose payment on delivery ("Pagar na Entrega"), the order’s payment and status stay unchanged', async () => {
   const { order, actions, seen } = openBoard({ status: 'delivering', orderType: 'delivery' });
   await actions.pay(order, { ...CASH, paymentStatus: 'pending' });
   expect(seen.changes).toEqual([]);

@@ -22,7 +22,7 @@ test.each([
   ['more of an extra makes a new line', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
   ['another product makes a new line', { productId: 2 }, [1, 2]],
 ])(
-  'a product gets its own line in the cart unless the cart already has it with equal extras and notes: %s',
+  'adding a product to the cart raises an existing line’s quantity only if extras and notes are equal: %s',
   (_what, changes, quantities) => {
     const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
     expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);

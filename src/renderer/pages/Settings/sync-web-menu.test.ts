@@ -19,7 +19,7 @@ test.each([
   ['isn’t possible because no web menu is connected', 'Configurações salvas!', nowhere],
   ['fails because the connection is lost', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
 ])(
-  'after staff save settings, a message says whether the web menu was updated, too: if the update %s, the message is "%s"',
+  'after saving settings, staff see whether the web menu was also updated: the update %s, message "%s"',
   async (_case, title, upload) => {
     vi.stubGlobal('window', { desktop: { invoke: upload } });
     await syncWebMenu('Configurações salvas');
