@@ -41,7 +41,6 @@ export const holdsMoney = not(
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/** What the customer paid with the order's `paymentMethod`: the total minus the part already paid online. */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];

@@ -96,10 +96,6 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-/**
- * Describes iFood for the functions in `keeper.ts`, which find out whether this computer or another one fetches the
- * store's orders.
- */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
 
 /** Copies the store's tokens and settings to the central server, from which a new installation restores them. */

@@ -27,7 +27,7 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      // Skip orders that are confirmed at iFood, because updating them could print their tickets a second time.
+      // Updating a confirmed order could print its ticket again.
       if (!status || status === 'confirmed') return;
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);

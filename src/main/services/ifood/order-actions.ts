@@ -42,7 +42,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ifood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Record that iFood can't be reached, so that the outbox retries the status as soon as iFood answers again.
+  // The status is then sent as soon as iFood answers again.
   if (!ifood.isActive()) noteReachable('ifood', false);
   // When iFood gets the status "ready", it asks the customer to pick up the order. So this status isn't sent for
   // deliveries.
@@ -72,9 +72,6 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
   return reached;
 }
 
-/**
- * True if the order at iFood has the status `wanted` or a later one. Cancelled counts as later than every other status.
- */
 function hasReached(reached: OrderStatus, wanted: OrderStatus): boolean {
   if (wanted === 'cancelled') return reached === 'cancelled';
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);

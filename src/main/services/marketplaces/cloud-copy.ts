@@ -29,7 +29,7 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
-    // Return no data after staff have disconnected the store, because the caller would use it to reconnect the store.
+    // Otherwise, the caller would reconnect a store that staff have disconnected.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -93,15 +93,11 @@ export class CloudCopy {
     );
   }
 
-  /**
-   * Call this after an error 401. True if the central server refuses the restaurant's sign-in or doesn't answer. False
-   * if the marketplace caused it.
-   */
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // Also true if the server didn't answer, because the caller may disconnect the store if this returns false.
+    // Without an answer, the caller mustn't disconnect the store.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

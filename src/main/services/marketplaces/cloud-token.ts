@@ -2,10 +2,6 @@ import { Refusal } from '@main/utils/errors';
 
 import { cloudAccountService } from '../cloud-account.service';
 
-/**
- * Returns the token for the central server. Pairing with iFood and 99Food goes through it, because only it has
- * ZarnFood's credentials there.
- */
 export function getServerToken(): string {
   const token = cloudAccountService.getAiToken();
   if (!token) {

@@ -106,10 +106,7 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/**
- * Disputes with these statuses may have their refund booked already, so it isn't booked again. iFood itself accepts
- * some that expire.
- */
+/** iFood itself accepts some disputes that expire. */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /**

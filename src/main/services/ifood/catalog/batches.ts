@@ -51,8 +51,6 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let sent: Product[] = [];
   try {
     if (dishes.some(IFOOD.tieOf)) codes = await readSureCodes();
-    // iFood identifies a batch's dishes by code, so only dishes with a reliable code are sent now. The sync queue sends
-    // the others later.
     sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
@@ -89,10 +87,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-/**
- * Returns the codes of iFood's items by item id. Leaves out codes that several items have, or that ZarnFood uses for
- * another dish.
- */
+/** With a code that two dishes share, the wrong dish could get the new price. */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {

@@ -81,10 +81,6 @@ export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined
   return !isInOtherCategory;
 }
 
-/**
- * If a category has no dishes in ZarnFood, forgets its iFood id and returns true. iFood's category stays, because it
- * may still contain dishes.
- */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
   storeIfoodId(id, null);

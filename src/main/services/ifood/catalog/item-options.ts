@@ -11,16 +11,10 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/**
- * Returns iFood's path for our photo `stored`, or an empty text without a photo. `listed` is the dish or option as
- * iFood has it now.
- */
+/** Returns iFood's path of our photo. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/**
- * Returns the option groups to send with a dish. They include iFood's own options from `incomplete_dishes`, because
- * iFood deletes whatever isn't sent.
- */
+/** iFood deletes every option that isn't sent. */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
   const optionsToKeep =
@@ -47,7 +41,6 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
     return { ...group, max: isExtrasGroup ? max + others.length : max, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
-    // A group that ZarnFood created and no longer has isn't sent back, so that iFood deletes the group.
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
     return { ...group, options: group.options.filter(({ id }) => !wasOurs && optionsToKeep[id] === null) };
   });
@@ -74,10 +67,6 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
   };
 }
 
-/**
- * Returns the dish's option groups as iFood expects them. Their ids only change with their names, so that iFood updates
- * groups instead of adding new ones.
- */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(
     ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {

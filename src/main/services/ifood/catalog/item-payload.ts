@@ -106,10 +106,6 @@ export function buildIfoodPayload(
 /** The photo's path under two field names, because it isn't certain which of them iFood reads. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
-/**
- * Returns the ids of the dish's item and product at iFood. Creates new ids if none are stored, or an option already
- * uses one of them.
- */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);
   return idsOfOptions.has(itemId) || idsOfOptions.has(productId)

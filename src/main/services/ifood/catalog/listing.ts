@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // We send iFood the dish's name if it has no description. So a description equal to the name means none.
+  // Without a description, ZarnFood sends iFood the dish's name.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

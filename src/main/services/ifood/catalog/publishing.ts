@@ -27,10 +27,7 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-/**
- * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are sent as iFood has them, to keep staff's edits
- * there.
- */
+/** Only the parts in `changed` overwrite what staff have edited at iFood. */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
@@ -159,10 +156,7 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   return !mustAddOption;
 }
 
-/**
- * Links the dish to iFood's item with the same name, so that iFood doesn't list the dish twice. Throws if it isn't
- * clear which item is the right one.
- */
+/** Otherwise, iFood would list the dish twice. */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -185,8 +179,7 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // Never send a price of 0, because iFood would accept it. After false, the caller runs `syncProduct`, which reports
-  // the invalid price.
+  // Otherwise, iFood would sell the dish for 0.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.

@@ -25,7 +25,7 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
     ),
   );
 
-/** Stores current prices that aren't stored yet, to see later whether ZarnFood or the marketplace has changed one. */
+/** Prices that are already stored stay as they are. */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
   const prices = { ...readPrices('price'), ...noted[platform] };
@@ -34,17 +34,12 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // `matchMenus` may overwrite a dish's special price if it is noted here. To protect prices set before the first
-  // connection, leave them out.
+  // Otherwise, the first connection overwrites the prices that staff have set for this marketplace.
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/**
- * Returns a function that looks up our former price of a dish or option, or undefined if none is stored for this
- * marketplace.
- */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>

@@ -26,12 +26,12 @@ export interface ListedOption {
 }
 
 export interface ListedProduct extends ListedOption {
-  /** The product's id in the marketplace's menu. */
+  /** The item's id at the marketplace. */
   tie: string;
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The item's id at 99Food. Undefined if we uploaded the item, because 99Food then uses our product's id. */
+  /** The item's id at 99Food, if staff created the item there. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -57,18 +57,15 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /**
-   * Returns the product's id at the marketplace, or an empty text if none is known. For 99Food, it is empty until
-   * ZarnFood's menu has been uploaded.
-   */
+  /** Returns the product's id at the marketplace, or an empty text if none is known. */
   tieOf: (product: Product) => string;
-  /** Returns the id of the product's item at 99Food, even if staff created that item there. Missing for iFood. */
+  /** Like `tieOf`, but also knows the items that staff created at 99Food. */
   itemOf?: (product: Product) => string;
   /**
    * Returns an item's id as it is written in the setting `deleted_items`, where 99Food's ids must differ from iFood's.
    */
   keyOf?: (item: string) => string;
-  /** True if this menu also lists extras that belong to no option group in ZarnFood. iFood's does, 99Food's doesn't. */
+  /** Whether this menu lists extras that belong to no option group. */
   knowsExtras: boolean;
 }
 

@@ -19,8 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // We use our dish ids at 99Food, but only after our menu's first upload. Before that, the same id may mean another
-  // dish there.
+  // Before our menu's first upload, the same id may mean another dish at 99Food.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

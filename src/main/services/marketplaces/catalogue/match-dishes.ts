@@ -14,22 +14,13 @@ type Pair = [ListedProduct, Product];
 interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  /**
-   * True to match indistinguishable dishes anyway, in order: the marketplace's first with ours that has the lowest id,
-   * and so on.
-   */
+  /** True to match dishes with the same name in order, if nothing else tells them apart. */
   inOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
 }
 
-/**
- * Matches a marketplace's dishes with ours.
- * - `tied`: matched by the item's id, which is stored with our dish.
- * - `found`: matched by name or code.
- * - `unknown`: no unmatched dish of ours has this name.
- * - `unclear`: several dishes have this name, and nothing tells them apart.
- */
+/** Dishes are `unclear` if several have the same name and nothing else tells them apart. */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
   const { deleted, inOrder, usesIdsAsCodes } = options;
@@ -62,12 +53,11 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Match by code alone only if most dishes with equal codes also have equal names. Otherwise the marketplace's codes
-  // may come from another program.
+  // Codes from another program could match the wrong dishes.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // Match dishes by category and name first, because each pizza size may be a category with its own "Calabresa".
+  // Each pizza size may be a category with its own "Calabresa".
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

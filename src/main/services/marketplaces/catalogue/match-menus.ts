@@ -22,16 +22,14 @@ import { bringPictures } from './pictures';
 import { findExtrasGroup, pairByName } from './product-writer';
 
 /*
- * How a marketplace's menu is matched with ours:
+ * How a marketplace's menu is matched with ZarnFood's:
  *
- * 1. `matchDishes` finds our dish for each item. `tieDish` stores the item's id with the dish, so that both may be
- *    renamed.
- * 2. Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, its `ifoodPrice` becomes 55. But if 55
- *    is only ZarnFood's former price (see `former-prices.ts`), the new price of 50 applies at iFood, too.
- * 3. A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
- *    sale in ZarnFood.
- * 4. After an old backup was restored (`isOurMenuOlder`), the marketplace's menu decides what is on sale, except for
- *    dishes that staff have put on or off sale since the restore.
+ * - Dishes are matched by name or code. Then the item's id is stored with our dish, so that both may be renamed.
+ * - Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, both prices stay.
+ * - If the marketplace still lists ZarnFood's old price, it gets the new one.
+ * - A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
+ *   sale in ZarnFood.
+ * - After an old backup was restored, the marketplace's menu decides what is on sale.
  */
 
 type Pair = [ListedProduct, Product];
@@ -41,12 +39,8 @@ interface MatchOptions {
   usesIdsAsCodes?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
-  /**
-   * True after an old backup was restored. Prices and which dishes are sold out are then copied from the marketplace,
-   * whose menu is newer.
-   */
+  /** True after an old backup was restored. The marketplace's prices and sold-out dishes then count. */
   isOurMenuOlder?: boolean;
-  /** True to note the options that exist only at iFood for all matched dishes, not just for newly matched ones. */
   notesAllOptions?: boolean;
 }
 
@@ -106,15 +100,10 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/**
- * Drops a queued price change if the marketplace already lists our price. Otherwise, queues our special price for
- * iFood.
- */
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // Queue the price for iFood, because it may have been set before iFood was connected, when changes weren't queued.
-  // 99Food gets all prices with our menu.
+  // Staff may have set this price before iFood was connected.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
@@ -148,8 +137,6 @@ interface TakeOverRules {
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
-  // After an old backup was restored (`isOurMenuOlder`), look up staff's unsent changes, so that the marketplace's menu
-  // doesn't overwrite them.
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // The queue doesn't say which options of a dish changed, so all of them count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
@@ -168,8 +155,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // Of the marketplaces, only iFood sells the extras in `productExtras`, so no other marketplace's menu can list
-    // them.
+    // 99Food's menu has no `productExtras`.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
     // probably only been paused.
@@ -216,10 +202,6 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-/**
- * Pairs each of the dish's options at the marketplace with ZarnFood's option of the same name, or with undefined if
- * there is none.
- */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;

@@ -28,10 +28,7 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/**
- * Returns the price listed at a marketplace, to store for it alone. Returns null if it equals a price in `general`: our
- * general price then applies.
- */
+/** Null means that the general price applies at the marketplace, too. */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 

@@ -48,7 +48,7 @@ export class ProductWriter {
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** Maps a product's id to the options that iFood has but ZarnFood lacks. Such a dish is incomplete in ZarnFood. */
+  /** By product id: the options that only iFood has. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
@@ -145,7 +145,6 @@ export class ProductWriter {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
     const isAlreadyRight = storedPrice === listed.price;
-    // Until 99Food has our first upload, only a price set for 99Food alone is kept instead of the listed one.
     const isSetForMarketplace = this.wasMatched && storedPrice !== null;
     const mayBeNewer = this.getsOurChanges || isSetForMarketplace;
     return isAlreadyRight || (mayBeNewer && this.isUnsent(known, CHANGED.price));
@@ -186,10 +185,7 @@ export class ProductWriter {
     }));
   }
 
-  /**
-   * Returns the option groups or options to save. Those that only we have stay unchanged, as bare ids, unless
-   * `rules.replace` drops them.
-   */
+  /** Rows that are returned with only their `id` stay as they are stored. */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -210,8 +206,7 @@ export class ProductWriter {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    // If the marketplace doesn't get our changes, its menu may list an old price. `former` keeps that from being stored
-    // as a special price.
+    // The marketplace may still list our old price.
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
@@ -221,10 +216,7 @@ export class ProductWriter {
     };
   }
 
-  /**
-   * Returns the product's present prices at the other marketplaces. Stored as their own prices, they don't follow the
-   * new general price.
-   */
+  /** Keeps the prices at the other marketplaces when the general price changes. */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
@@ -245,10 +237,7 @@ export class ProductWriter {
   }
 }
 
-/**
- * Returns the group from iFood's menu that holds the extras without a group in ZarnFood. They are sent to iFood in a
- * group of their own.
- */
+/** Finds the group that ZarnFood created at iFood for the dish's extras. */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
@@ -256,8 +245,7 @@ export function findExtrasGroup(
   const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
   const candidates = listed.filter(isNamesake);
   const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
-  // The surplus group is the one that ZarnFood itself creates for a dish's extras. ZarnFood always sends it as the last
-  // of its own groups.
+  // Of several groups with this name, ZarnFood's own is the last.
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
