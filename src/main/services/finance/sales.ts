@@ -34,10 +34,8 @@ export const isReceived = and(
   ne(orders.paymentMethod, 'pending'),
 )!;
 
-/** False for an order that was paid in parts. Its total is 0, because each payment is a separate row in `orders`. */
-export const holdsMoney = not(
-  and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
-);
+const wasPaidInParts = and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!;
+export const holdsMoney = not(wasPaidInParts);
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 

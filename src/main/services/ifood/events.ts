@@ -188,9 +188,8 @@ function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order):
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], restored?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
-  // For these reasons, staff are notified of iFood's dispute instead. A restored order still needs this notice, so that
-  // the kitchen prepares it.
-  if (!restored && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
+  const isToldByDispute = reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED';
+  if (isToldByDispute && !restored) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
   const standsAgain = restored ? `O pedido #${restored.id} continua valendo: avise a cozinha. ` : '';
   notificationsService.notifyOfPlatform({

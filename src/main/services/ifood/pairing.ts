@@ -181,9 +181,8 @@ export async function lookForStore(): Promise<void> {
   const copy = await readCopy();
   if (reportIfServedElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
-  // Take over the central server's tokens only if they expire later than this computer's, which means that they are
-  // newer.
-  if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
+  const isCopyNewer = timeOf(copy.tokenExpiresAt) > timeOf(known?.tokenExpiresAt);
+  if (known?.accessToken && !isCopyNewer) return;
   restoreSession(copy);
 }
 

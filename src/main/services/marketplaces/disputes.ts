@@ -109,13 +109,11 @@ function refreshCancellationRequest(orderId: string): void {
 /** iFood itself accepts some disputes that expire. */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
-/**
- * Lowers the order's total by a partial refund and books it. Skips disputes whose previous status shows that it may be
- * booked already.
- */
-export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
+export function applyPartialRefund(disputeBefore: Dispute, refund: number): void {
+  const { action, status: previousStatus, orderId, externalDisputeId } = disputeBefore;
+  if (refund <= 0 || action !== 'PARTIAL_CANCELLATION' || REFUND_MAY_BE_BOOKED.includes(previousStatus)) return;
   const order = findByExternalId(orderId);
-  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || REFUND_MAY_BE_BOOKED.includes(status)) return;
+  if (!order) return;
   const total = Math.max(0, roundToCents(order.total - refund));
   cashierService.bookRefund(order.id, roundToCents(order.total - total), externalDisputeId);
   changeOrder(orderId, { total });

@@ -75,10 +75,10 @@ export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(c
 export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
-  // The dish's category is off sale, so its item can stay "on sale". If iFood has it in another category, it can't.
+  // iFood hides a category's dishes while the category is off sale.
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
-  const isInOtherCategory = Boolean(ifoodCategoryId) && ifoodCategoryId !== ownCategoryId;
-  return !isInOtherCategory;
+  const isHiddenWithCategory = !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
+  return isHiddenWithCategory;
 }
 
 function untieIfEmpty({ id }: Category): boolean {

@@ -50,11 +50,10 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   try {
     await send(payload);
   } catch (error) {
-    // If iFood refused the dish, restores its old ids, but keeps a code typed meanwhile. If iFood was unreachable, it
-    // may have the dish.
     const before = offer.product.externalCode;
-    const isTyped = typed() !== ownCode(tie);
-    if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
+    const isTypedMeanwhile = typed() !== ownCode(tie);
+    const mayHaveArrived = isRefusal(error, UNREACHABLE);
+    if (!mayHaveArrived) storeCode(id, isTypedMeanwhile ? withTypedCode(before, typed() ?? null) : before);
     throw error;
   }
   storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
@@ -169,13 +168,14 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
 /** Sends only the dish's price, and whether it is on sale. Returns false if the whole dish must be sent instead. */
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
-  const itemId = product && IFOOD.tieOf(product);
-  // iFood doesn't have this dish yet. Return false to send it whole if it is on sale; otherwise nothing needs to be
-  // sent.
-  if (!itemId) return product !== undefined && !isOffered(product);
-  // Nothing has changed, so return true if iFood's menu still has the dish. Otherwise, false makes the caller send the
-  // whole dish.
-  if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
+  if (!product) return false;
+  const itemId = IFOOD.tieOf(product);
+  const isNewAtIfood = itemId === '';
+  if (isNewAtIfood) return !isOffered(product);
+  if (changed === 0) {
+    const isStillListed = (await menuCache.find(product.externalCode))?.id === itemId;
+    return isStillListed;
+  }
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
