@@ -44,17 +44,13 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions used the restaurant's creation date as the mark. Unrelated databases may share it, so missing rows
-  // also mean 'unrelated'.
+  // Earlier versions used the creation date as the mark, which another computer may share.
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
   return numbers === NO_OFFSETS ? 'joined' : (JSON.parse(numbers) as IdOffsets);
 }
 
-/**
- * Returns the possible offsets between ids here and in the backup. For example, order 151 here may be order 1 there.
- */
 export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsets>[] {
   const ordersKeptIdsInBackup = "backup.numbers ->> '$.orders[0]' IS backup.numbers ->> '$.orders[1]'";
   return connection
@@ -68,16 +64,10 @@ export function findPossibleOffsets(connection: Database.Database): Partial<IdOf
     .map((numbers) => JSON.parse(numbers) as Partial<IdOffsets>);
 }
 
-/**
- * Records in the backup how the ids of this computer's rows changed when they were copied into it. Later restores need
- * this.
- */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   // NULL means that no other computer's rows were added since the backup. That is no longer true, because this
   // computer's rows were added to it.
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(NO_OFFSETS);
-  // Copies the marks of this computer's earlier backups. Their offsets are recalculated, because this computer's rows
-  // got new ids in the backup.
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -88,7 +78,6 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // Each offset only applies above its first number, so the combined offset starts at the higher of the two.
       const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(lastWithoutOffset, toNewId), translate(lastWithoutOffset, toMarkedId)]];
     });

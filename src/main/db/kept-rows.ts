@@ -1,17 +1,14 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * A restore replaces this computer's database by a backup. Some rows must not be lost, such as open orders from iFood.
- * These SQL statements first copy them from this computer's database (`present`) to the backup (`backup`).
+ * A restore replaces this computer's database by a backup. Open orders must not be lost, so they are first copied to
+ * the backup.
  *
- * An id must mean the same row in both databases. If it doesn't, `renumbering.ts` first gives this computer's rows new
- * ids.
+ * In this SQL, `present` is this computer's database, and `backup` is the backup. Order 101 must be the same order in
+ * both. `renumbering.ts` takes care of that.
  */
 
-/**
- * Raises the backup's id counters to the present ones, because 99Food may still have deleted dishes whose ids must not
- * be reused.
- */
+/** 99Food may still sell a deleted dish, so its id must not be used again. */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -19,9 +16,6 @@ export const RESERVE_USED_IDS = `
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM backup.sqlite_sequence);
 `;
 
-/**
- * SQL for restoring a backup: replaces the backup's iFood and 99Food stores and its saved sign-in with this computer's.
- */
 export const COPY_STORES = `
   DELETE FROM backup.integrations WHERE provider IN (
     SELECT provider FROM present.integrations WHERE merchant_id <> ''
@@ -51,10 +45,7 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
-/**
- * Before a backup is restored, saves the marketplaces' dish ids and ZarnFood's present menu into it, so that only
- * differences are sent afterwards.
- */
+/** Saves the present menu, because the marketplaces still show it after the restore. */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO backup.settings (key, value) SELECT 'undone_menu', json_object(
@@ -114,10 +105,6 @@ export const COPY_PHONES = `
     FROM present.customers AS present WHERE present.id = backup.id;
 `;
 
-/**
- * Copies the missing customers of copied chats or orders to the backup. If the backup has the same phone number, its
- * customer is used.
- */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
     WHERE id IN (SELECT customer_id FROM backup.${table} EXCEPT SELECT id FROM backup.customers)
@@ -128,10 +115,7 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
     WHERE customer_id NOT IN (SELECT id FROM backup.customers);
 `;
 
-/**
- * Before a backup is restored, adds chats with newer messages to it, because WhatsApp won't deliver them again. Other
- * chats only get their current status.
- */
+/** WhatsApp doesn't send these messages again. */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE backup.conversations AS backup SET customer_id = present.customer_id,
@@ -163,9 +147,6 @@ export const COPY_MARKS = `
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
 `;
 
-/**
- * Returns SQL that copies orders to the backup, with everything that belongs to them. `condition` selects the orders.
- */
 const copyOrders = (condition: string): string => `
   PRAGMA defer_foreign_keys = ON;
   CREATE TEMP TABLE kept_orders AS SELECT id FROM present.orders AS present
@@ -217,14 +198,10 @@ const IS_NEW_AND_OPEN = `(
   status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
-/**
- * Before a restore, copies open online orders into the backup, because platforms don't resend them. Orders open there
- * get their present status.
- */
+/** Online orders aren't sent a second time. */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);
 
-/** Copies all sales from this computer's database to the backup that will replace it, so that no sale is lost. */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.
   REPLACE INTO backup.cash_sessions SELECT * FROM present.cash_sessions

@@ -22,10 +22,6 @@ const DATE_COLUMNS = {
   cash_movements: 'created_at',
 };
 
-/**
- * Copies this computer's rows into the backup. Their ids are shifted by `offsets`, or by enough to avoid the backup's
- * ids if none are given.
- */
 export function copyUnderNewIds(
   connection: Database.Database,
   file: string,
@@ -44,10 +40,6 @@ export function copyUnderNewIds(
   })();
 }
 
-/**
- * Returns, for each table, how far to shift the ids of rows missing from the backup, so that they follow the backup's
- * last id.
- */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const possibleOffsets = findPossibleOffsets(connection);
   /** Returns the id of this computer's last row that the backup also contains, possibly under a different id. */
@@ -74,10 +66,7 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/**
- * Raises the backup's id counters past this computer's renumbered ids, so that a row restored later never shares its id
- * with a newer one.
- */
+/** A new order must never get the id of an old one. */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
@@ -88,10 +77,7 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/**
- * Copies this computer's rows to the temporary database `present` under new ids. A table is copied after the tables
- * that its foreign keys refer to, because the new ids of their rows must be known.
- */
+/** Copy a table after the tables that it refers to. Their new ids are needed. */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   /** Returns an SQL condition for rows that only this computer has: those after the last row that the backup has. */
   const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
@@ -104,7 +90,6 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
-  /** Copies rows to `present` under new ids. References get the new ids, too, or NULL if their row has no new id. */
   const copyRows = (table: string, condition = 'true') => {
     const toFreeId = offsets[table]
       ? difference(offsets[table])
@@ -128,8 +113,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // Matches chats with the same creation date, and also a customer's two open chats, because only one may be open.
-  // Prefers the backup's open chat.
+  // A customer may have only one open chat.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -163,7 +147,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isOwn('orders'));
   copyRows('ai_sessions');
-  // `copyRows` only changes declared foreign keys. These two references to orders aren't declared.
+  // These columns also contain order ids, but aren't foreign keys.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -190,8 +174,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isOwn('order_disputes'));
   copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
-  // `copyToBackup` replaces these disputes in the backup, which also deletes their events there. So copy those events
-  // here first.
+  // Otherwise, replacing these disputes would delete their events in the backup.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
@@ -200,10 +183,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   separateOpenBills(connection, isOwn('orders', 'min(id)'));
 }
 
-/**
- * If the backup and this computer have open bills for the same table, moves the backup's to a new table to keep them
- * separate.
- */
+/** Two open bills for the same table must not become one. */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
   connection.exec(`
     CREATE TEMP TABLE moved_bills AS

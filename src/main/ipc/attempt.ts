@@ -29,10 +29,6 @@ export async function done(action: () => unknown): Promise<{ success: true }> {
   return { success: true };
 }
 
-/**
- * Runs `action`. If it fails, logs the error and returns `fallback`, for responses that can't carry an error, such as a
- * list.
- */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,
   module: string,

@@ -82,15 +82,12 @@ export class AuthService {
       // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
       // gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
-      // If the owner has chosen which menu to use, wait until the cloud has finished. Otherwise, wait only for a
-      // limited time.
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     if (unsent) {
       const hasNewEmail = Boolean(unsent.formerEmail);
       const isFormerPassword = password === unsent.formerPassword;
-      // Refuse here: the cloud doesn't have the new e-mail or password yet, so it would check the sign-in against the
-      // old ones.
+      // The cloud still has the old e-mail and password.
       if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
     }
 
@@ -161,7 +158,7 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // Registering works offline, so only an error that the server has sent stops it.
+    // Without an answer, go on: registering also works offline.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
@@ -264,7 +261,6 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
   return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
 }
 
-/** Returns the change of a user's account that the cloud hasn't received yet, such as a new password. */
 function findUnsentChange({ id }: User): UnsentChange | undefined {
   const hasCloudAccount = cloudAccountService.getAiToken() !== undefined;
   return unsentChanges.of(id) ?? (hasCloudAccount ? undefined : { isRegistration: true });

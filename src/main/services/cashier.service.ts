@@ -57,10 +57,6 @@ export class CashierService {
     return statements().findOpenSession.get();
   }
 
-  /**
-   * Returns the open cash session, or opens one if `source` may do so. Otherwise refuses the order. Returns undefined
-   * if cash control is off.
-   */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
@@ -99,10 +95,7 @@ export class CashierService {
     });
   }
 
-  /**
-   * Records a refund of `amount`, or of the whole order, if its cash session is closed. Call this before the order is
-   * changed: it needs the old total and status.
-   */
+  /** Call this before changing the order, because it needs the old total and status. */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db

@@ -25,10 +25,6 @@ class ConfigurationService {
   }
 }
 
-/**
- * Returns the value to store for `global_auto_print`. `true` switches printing on again, with the receipts that were
- * chosen before it was switched off.
- */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');
   if (current !== 'none') writeSetting('last_receipt_printing', current);

@@ -67,10 +67,6 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /**
-   * Adds a customer, or updates the known one with this phone number. With `keep`, a customer who has another name
-   * isn't changed.
-   */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {

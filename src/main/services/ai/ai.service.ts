@@ -172,7 +172,7 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  // After a power cut, the same message is answered again. If it has already placed an order, it mustn't place another.
+  // Otherwise, the customer could get the same order twice after a power cut.
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);

@@ -106,10 +106,6 @@ const KEPT_OF_LONG_ANSWER = 250;
 const WHILE_OFF =
   '[Escrito com o atendente virtual desligado. A equipe pode já ter respondido por outro meio: pergunte antes de anotar algo daqui.]';
 
-/**
- * Returns the chat's latest messages, except those that the AI model gets separately to answer now and those that staff
- * have read and will answer.
- */
 function readHistory(conversationId: number): ChatLine[] {
   const isUnreadByStaff = and(eq(messages.isForStaff, true), eq(messages.isReadByStaff, false));
   const latest = db

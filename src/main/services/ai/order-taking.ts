@@ -44,8 +44,7 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // A draft with an order id belongs to an order that can't be changed any more, so start a new one without its
-    // dishes.
+    // Otherwise, the customer's next order would contain the dishes of the last one.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);

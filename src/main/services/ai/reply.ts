@@ -94,10 +94,6 @@ export function understand(
   };
 }
 
-/**
- * True if the AI's reply contains dishes, or changes the order type, payment method or address of the order it was
- * given (`told`).
- */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
   return (
@@ -111,10 +107,7 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/**
- * Turns the AI's line into an order line, or none if the dish doesn't exist. Items already ordered keep their old
- * prices.
- */
+/** Dishes that the customer has already ordered keep their old price. */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
@@ -142,10 +135,6 @@ const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bvale\b|voucher/, 'voucher'],
 ];
 
-/**
- * Converts a customer's words for a payment method to its code, such as "em dinheiro" to `cash`. Returns unknown words
- * unchanged.
- */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
   if (PAYMENT_CODE.test(said)) return said;

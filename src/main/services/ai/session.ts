@@ -153,8 +153,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // `orderData.items` is the AI attendant's copy of the cart. Update it here, unless the caller has given both cart
-      // and state.
+      // `orderData.items` is a copy of the cart and would be outdated.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

@@ -11,10 +11,6 @@ import { connectedOutlets } from '../outlets';
 import { enqueueMenuFor } from '../sync/sync-queue';
 import { storeLostPictures } from '../web-menu/lost-pictures';
 
-/**
- * Connects the restaurant to its cloud account after a sign-in. The first time, restores the cloud's menu if this
- * computer has none or the owner chose it.
- */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {

@@ -59,8 +59,7 @@ export class GuessGuard {
       }
     };
     try {
-      // Phones have their own queue, so that staff at this computer don't wait for them. Checks that wait for a server
-      // aren't queued.
+      // Staff at this computer don't wait for checks from phones.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;

@@ -43,10 +43,7 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/**
- * `evenExpired` also accepts expired tokens. It is meant for this computer's window, where users stay signed in until
- * the window is closed.
- */
+/** `evenExpired` is only for this computer's window, which stays signed in until it is closed. */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);

@@ -12,7 +12,7 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/** The key in `store` for the paths of this computer's backups. In the database, a restore would replace them. */
+/** The backups' paths aren't in the database, because a restore would replace them. */
 const OWN_BACKUPS = 'backups_made_here';
 
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');

@@ -31,8 +31,6 @@ export function settleRestoredData(): void {
  * before the restore, if known.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  // Without `undone`, the changes aren't known. Queues a comparison with iFood's and 99Food's menus, which copies their
-  // newer prices and sold-out dishes to ZarnFood's menu.
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
@@ -62,10 +60,7 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/**
- * After a restore, gives unanswered chats and unfinished orders to staff. The AI attendant could repeat answers or
- * orders that happened after the backup.
- */
+/** Otherwise, the AI attendant could answer a message or place an order a second time. */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

@@ -154,10 +154,6 @@ interface CentralServerOptions {
 /** The server sends no error codes. One of these words in its text means that the credentials are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-/**
- * Returns the reply, or throws the server's reason for the failure. Without a reason, throws `httpError` with the HTTP
- * status, or else `noReason`.
- */
 export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, noReason: string, httpError?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
   const { status = 0 } = answer.kind === 'unconfirmed' ? {} : answer;

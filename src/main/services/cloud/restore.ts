@@ -177,10 +177,7 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/**
- * The web menu's dish ids come from the computer that uploaded it and may mean other dishes here, so `tieOf` returns
- * none.
- */
+/** The web menu's dish ids may belong to other dishes on this computer. */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
 /**

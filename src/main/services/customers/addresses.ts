@@ -21,10 +21,6 @@ export type Place = CustomerAddress | null | undefined;
 export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
-/**
- * Updates or adds each address in `changed`, matched by place. An address with `removed: true` is removed from the
- * stored ones.
- */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
   return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));

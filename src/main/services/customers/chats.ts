@@ -30,8 +30,6 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .from(messages)
       .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
       .get();
-    // The number may belong to someone else now, so close the AI attendant's chat, or leave it to staff if a message is
-    // unanswered.
     const status = chat.status !== 'bot' ? chat.status : isWaiting ? 'transferred' : 'resolved';
     db.update(conversations)
       .set({ customerId: holderOf(chat.number).id, status })

@@ -26,7 +26,7 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
     end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
   );
 
-/** True if the period has no real end. Its five-digit year can't be compared with other dates as text. */
+/** A year with five digits can't be compared as text. */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
 /** Converts a stored UTC time to the restaurant's local time, even if summer time begins or ends within the period. */
