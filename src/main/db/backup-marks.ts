@@ -11,10 +11,6 @@ import type Database from 'better-sqlite3';
  */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
-/**
- * Stored with a backup's mark when rows from another computer were added here since that backup, but the backup's own
- * rows kept their ids.
- */
 const NO_OFFSETS = '{}';
 
 /** Selects the backup's orders and messages that this computer's database (`present`) lacks. */
@@ -31,11 +27,9 @@ export function addBackupMark(database: Database.Database): void {
   database.exec('INSERT INTO backup_marks (mark) VALUES (hex(randomblob(8)))');
 }
 
-/**
- * Compares the backup's row ids with this database's: equal (`same`, or `joined` if another computer's rows were added
- * since), shifted (`IdOffsets`) or `unrelated`.
- */
-export function compareWithBackup(connection: Database.Database): 'same' | 'joined' | IdOffsets | 'unrelated' {
+export function compareWithBackup(
+  connection: Database.Database,
+): 'same' | 'merged_with_another_computer' | IdOffsets | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
   // Only an empty backup has no mark. It has no rows whose ids could differ.
   if (!lastMark) return 'same';
@@ -48,7 +42,7 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
-  return numbers === NO_OFFSETS ? 'joined' : (JSON.parse(numbers) as IdOffsets);
+  return numbers === NO_OFFSETS ? 'merged_with_another_computer' : (JSON.parse(numbers) as IdOffsets);
 }
 
 export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsets>[] {
@@ -65,9 +59,8 @@ export function findPossibleOffsets(connection: Database.Database): Partial<IdOf
 }
 
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
-  // NULL means that no other computer's rows were added since the backup. That is no longer true, because this
-  // computer's rows were added to it.
-  connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(NO_OFFSETS);
+  const markAsMerged = 'UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL';
+  connection.prepare(markAsMerged).run(NO_OFFSETS);
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
   const ownMarks = connection
     .prepare<[], { mark: string; numbers: string | null }>(
@@ -78,6 +71,7 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
+      // Both offsets apply only to ids above this one.
       const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(lastWithoutOffset, toNewId), translate(lastWithoutOffset, toMarkedId)]];
     });

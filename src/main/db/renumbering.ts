@@ -79,8 +79,7 @@ const IS_ON_OPEN_BILL =
 
 /** Copy a table after the tables that it refers to. Their new ids are needed. */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
-  /** Returns an SQL condition for rows that only this computer has: those after the last row that the backup has. */
-  const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
+  const isNotInBackup = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
   /**
@@ -122,10 +121,10 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows(
     'conversations',
-    `id IN (SELECT conversation_id FROM original.messages WHERE ${isOwn('messages')}
-      UNION SELECT conversation_id FROM original.orders WHERE ${isOwn('orders')})`,
+    `id IN (SELECT conversation_id FROM original.messages WHERE ${isNotInBackup('messages')}
+      UNION SELECT conversation_id FROM original.orders WHERE ${isNotInBackup('orders')})`,
   );
-  copyRows('messages', isOwn('messages'));
+  copyRows('messages', isNotInBackup('messages'));
   connection.exec(`
     -- WhatsApp delivers each message to all paired computers. Messages that the backup already has aren't copied.
     DELETE FROM present.messages AS present WHERE EXISTS (
@@ -137,15 +136,15 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('cash_sessions', 'USING (opened_at, opened_by)');
   copyRows(
     'cash_sessions',
-    `id IN (SELECT cash_session_id FROM original.orders WHERE ${isOwn('orders')}
-      UNION SELECT session_id FROM original.cash_movements WHERE ${isOwn('cash_movements')})`,
+    `id IN (SELECT cash_session_id FROM original.orders WHERE ${isNotInBackup('orders')}
+      UNION SELECT session_id FROM original.cash_movements WHERE ${isNotInBackup('cash_movements')})`,
   );
   matchRows(
     'orders',
     `ON backup.external_id = original.external_id AND backup.source = original.source AND backup.external_id <> ''
       OR backup.request_id = original.request_id`,
   );
-  copyRows('orders', isOwn('orders'));
+  copyRows('orders', isNotInBackup('orders'));
   copyRows('ai_sessions');
   // These columns also contain order ids, but aren't foreign keys.
   connection.exec(`
@@ -157,30 +156,30 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     `USING (name) WHERE (SELECT name FROM original.categories WHERE id = original.category_id)
       = (SELECT name FROM backup.categories WHERE id = backup.category_id)`,
   );
-  copyRows('order_items', isOwn('orders', 'order_id'));
+  copyRows('order_items', isNotInBackup('orders', 'order_id'));
   copyRows('order_item_extras', "order_item_id IN (SELECT old_id FROM new_ids WHERE table_name = 'order_items')");
-  copyRows('outbox', isOwn('orders', 'order_id'));
+  copyRows('outbox', isNotInBackup('orders', 'order_id'));
 
   matchRows('cash_categories', 'USING (name, type)');
   copyRows('cash_categories');
   matchRows('cash_movements', 'USING (created_at, type, amount, description)');
-  copyRows('cash_movements', isOwn('cash_movements'));
+  copyRows('cash_movements', isNotInBackup('cash_movements'));
   copyRows(
     'financial_records',
-    `id IN (SELECT record_id FROM original.financial_record_items WHERE ${isOwn('orders', 'order_id')})`,
+    `id IN (SELECT record_id FROM original.financial_record_items WHERE ${isNotInBackup('orders', 'order_id')})`,
   );
-  copyRows('financial_record_items', isOwn('orders', 'order_id'));
+  copyRows('financial_record_items', isNotInBackup('orders', 'order_id'));
 
   matchRows('order_disputes', 'USING (external_dispute_id)');
-  copyRows('order_disputes', isOwn('order_disputes'));
-  copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
+  copyRows('order_disputes', isNotInBackup('order_disputes'));
+  copyRows('order_dispute_events', isNotInBackup('order_disputes', 'dispute_id'));
   // Otherwise, replacing these disputes would delete their events in the backup.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
 
   connection.exec('CREATE TABLE present.tables AS SELECT * FROM original.tables');
-  separateOpenBills(connection, isOwn('orders', 'min(id)'));
+  separateOpenBills(connection, isNotInBackup('orders', 'min(id)'));
 }
 
 /** Two open bills for the same table must not become one. */

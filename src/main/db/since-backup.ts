@@ -76,7 +76,9 @@ function copyKeptRows(connection: Database.Database, file: string): void {
     if (relation === 'same') {
       return [COPY_MENU_LINKS, COPY_PHONES, COPY_CHATS, COPY_OPEN_ORDERS, COPY_MARKS].forEach(copy);
     }
-    if (relation === 'joined') return [COPY_MENU_LINKS, COPY_PHONES, COPY_ALL_SALES + COPY_MARKS].forEach(copy);
+    if (relation === 'merged_with_another_computer') {
+      return [COPY_MENU_LINKS, COPY_PHONES, COPY_ALL_SALES + COPY_MARKS].forEach(copy);
+    }
     const offsets = relation === 'unrelated' ? undefined : relation;
     copyUnderNewIds(connection, file, offsets, () => connection.exec(COPY_ALL_SALES));
   });

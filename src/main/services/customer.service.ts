@@ -187,10 +187,6 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-/**
- * Refuses a phone number that another customer has. If that customer is unnamed and never ordered, customer `id` takes
- * over their chats instead.
- */
 function takePhone(id: number, phone: string): void {
   const other = db
     .select()
@@ -199,9 +195,8 @@ function takePhone(id: number, phone: string): void {
     .get();
   if (!other) return;
   const order = db.select({ id: orders.id }).from(orders).where(eq(orders.customerId, other.id)).limit(1).get();
-  if (!isUnnamed(other) || other.blocked || order) {
-    throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
-  }
+  const hasOnlyChats = isUnnamed(other) && !other.blocked && !order;
+  if (!hasOnlyChats) throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
   db.update(conversations).set({ customerId: id }).where(eq(conversations.customerId, other.id)).run();
   db.delete(customers).where(eq(customers.id, other.id)).run();
 }

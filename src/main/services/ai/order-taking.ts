@@ -20,7 +20,7 @@ import type { Chat } from '../whatsapp/chats';
 import type { ActiveOrder } from './context-builder';
 import { soldOutOf } from './menu-lines';
 import { statusLabel } from './prompt-builder';
-import type { AiReply, Understood } from './reply';
+import type { AiReply, UpdatedDraft } from './reply';
 import type { StoredSession } from './session';
 
 const EMPTY_CART = 'Ops, notei que o seu carrinho está vazio. O que você gostaria de pedir? 🍔';
@@ -75,7 +75,7 @@ const soldOutText = (missing: string[]): string =>
 
 export function placeOrChangeOrder(
   chat: Chat,
-  { lacksLines, ...draft }: Understood,
+  { lacksLines, ...draft }: UpdatedDraft,
   active: ActiveOrder | null,
   requestId: string | null,
 ): Outcome {

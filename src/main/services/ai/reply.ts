@@ -64,8 +64,7 @@ export function readReply(text: string): AiReply {
   return reply.data;
 }
 
-/** The customer's order draft, updated with what the AI model understood from the customer's message. */
-export interface Understood extends OrderDraft {
+export interface UpdatedDraft extends OrderDraft {
   /** True if the reply names a dish that isn't on the menu. */
   lacksLines: boolean;
 }
@@ -74,7 +73,7 @@ export function understand(
   { orderData = {} }: AiReply,
   before: Partial<OrderDraft>,
   restaurant: Restaurant | undefined,
-): Understood {
+): UpdatedDraft {
   const ordered = (before.orderId && before.items) || [];
   const items = orderData.items?.flatMap((wanted) => lineOf(wanted, ordered)) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);

@@ -54,7 +54,7 @@ export class CloudSignIn {
     }
     switch (answer.kind) {
       case 'accepted':
-        return this.adopt(answer.reply, { email: email.toLowerCase(), password, known, choice });
+        return this.saveUserAndLink(answer.reply, { email: email.toLowerCase(), password, known, choice });
       case 'refused': {
         const error = answer.error ?? 'A nuvem não aceitou o e-mail ou a senha.';
         if (answer.wrongCredentials) throw wrongCredentials(error);
@@ -118,11 +118,10 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  /**
-   * Stores the accepted password here and connects the cloud account. If this computer doesn't have the user yet,
-   * creates it if `mayCreateUser` allows.
-   */
-  private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
+  private async saveUserAndLink(
+    reply: SignInReply,
+    { email, password, known, choice }: AcceptedSignIn,
+  ): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
     const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
     const passwordHash = isKnown ? known.passwordHash : await bcrypt.hash(password, PASSWORD_COST);
@@ -149,7 +148,7 @@ export class CloudSignIn {
   }
 }
 
-interface Adoption {
+interface AcceptedSignIn {
   email: string;
   password: string;
   /** The user with this e-mail on this computer, read before the request to the cloud. They may have changed since. */

@@ -3,14 +3,10 @@ import type { CustomerAddress } from '@shared/channels/customers';
 import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { identityText, withEntries } from '@shared/utils/changes';
 
-/**
- * Returns the address that the customer gave in the chat (`said`). If there is none, or staff have removed it from the
- * customer's addresses, returns the customer's default address.
- */
-export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
+export function destinationOf(fromChat: Place, known: CustomerAddress[]): OrderDraft['address'] {
   // Each address from the chat is added to the customer's addresses. If one is missing, staff have removed it.
-  const isRemovedByStaff = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
-  const address = (isRemovedByStaff ? undefined : said) ?? deliveryAddress(known);
+  const isRemovedByStaff = Boolean(fromChat?.street) && !known.some((address) => isSamePlace(address, fromChat));
+  const address = (isRemovedByStaff ? undefined : fromChat) ?? deliveryAddress(known);
   if (!address) return null;
   const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
   return { street, number, neighborhood, complement, city, zip };
