@@ -95,10 +95,6 @@ function FirstRun() {
   return <OnboardPage onComplete={endFirstRun} />;
 }
 
-/**
- * In a browser, staff must sign in first, because the back end refuses requests without a sign-in. The desktop program
- * needs none.
- */
 function KitchenDisplay() {
   if (isDesktop()) return <KitchenPage />;
   return (

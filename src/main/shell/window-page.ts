@@ -2,10 +2,7 @@
 declare function zarnfoodOpenOutside(url: string): void;
 declare function zarnfoodKeepBounds(bounds: { x: number; y: number; width: number; height: number }): void;
 
-/**
- * Runs inside each page of ZarnFood's own windows. It opens iFood links in the user's browser and reports the window's
- * position.
- */
+/** Runs inside the page, so it can't use imports. */
 export function prepareWindowPage(): void {
   // Links to iFood's website open in the user's usual browser, where the user may be signed in.
   const belongsOutside = (url: string): boolean => {

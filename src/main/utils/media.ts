@@ -11,10 +11,6 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 
 const PREFIX = 'media://';
 
-/**
- * Returns the absolute path of a media file, or an empty text if `stored` is anything else, such as a web address or
- * the path of the database.
- */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';
   const reference = withoutPrefix(stored);

@@ -1,7 +1,4 @@
-/**
- * Create one per opened dialog. A request that is sent again unchanged keeps its id, so that the back end runs it only
- * once.
- */
+/** Gives a repeated request the same id, so that it runs only once. Call this anew for each dialog. */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

@@ -11,9 +11,6 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /**
-     * Drops the changes that were just saved, but keeps edits made meanwhile. Call it after `stored` was loaded again.
-     */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

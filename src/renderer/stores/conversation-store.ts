@@ -75,10 +75,7 @@ interface ConversationState {
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /**
-   * Loads a chat's session: its cart and the AI attendant's notes. `fetchSession`, `updateSession` and `clearSession`
-   * resolve to false if they fail.
-   */
+  /** Loads a chat's cart and the AI attendant's notes. */
   fetchSession: (id: number) => Promise<boolean>;
   /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
@@ -205,8 +202,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // The loaded list may lack this chat. Load it again: the back end always includes the selected chat, unless it
-        // was deleted.
+        // The loaded list may lack this chat.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;

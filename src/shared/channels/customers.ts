@@ -34,8 +34,8 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, a number stored under another name
-   * is only reported as `isTaken`.
+   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, a customer who has another name
+   * isn't changed.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**

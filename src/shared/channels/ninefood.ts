@@ -13,10 +13,7 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /**
-   * True if our last upload replaced 99Food's menu before ZarnFood had read all of it, so the unread dishes are
-   * deleted.
-   */
+  /** True if our last upload deletes dishes at 99Food that ZarnFood couldn't read. */
   deletesUnread?: boolean;
 }
 

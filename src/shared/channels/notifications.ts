@@ -25,10 +25,7 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /**
-   * Staff must fix a problem with our menu, such as a difference from a marketplace's. The notice opens that
-   * marketplace's settings, or our menu page if none is named.
-   */
+  /** Staff must fix a problem with our menu, or with the menu of `marketplace`. */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

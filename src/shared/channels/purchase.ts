@@ -91,7 +91,7 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /** The invoice's lines. Once some goods were received, only the lines that staff must still match to a product. */
+  /** The invoice's lines that staff can still match to a product. */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */
@@ -121,10 +121,7 @@ export interface PurchaseChannels {
 
   /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
-  /**
-   * Creates a purchase order from an invoice. `matches` links its items to our products. Items without a product aren't
-   * added to the stock.
-   */
+  /** Creates a purchase order from an invoice. `matches` links the invoice's lines to our products. */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;
     matches?: InvoiceMatch[];

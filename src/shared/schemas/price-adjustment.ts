@@ -4,15 +4,13 @@ import { number, recordId } from './fields';
 
 const adjustment = {
   /**
-   * `fixed` adds `value` reais, `percentage` adds `value` per cent. `equalize` deletes the marketplace's own prices, so
-   * that the general prices count there.
+   * - `fixed`: adds `value` reais.
+   * - `percentage`: adds `value` per cent.
+   * - `equalize`: removes the marketplace's special prices.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /**
-   * `ifood` or `ninefood` changes only the price there, if the request's name gives the same marketplace. Anything else
-   * changes the general price.
-   */
+  /** The marketplace whose prices change, such as `ifood`. If it is missing, the general prices change. */
   target: z.string().optional(),
 };
 

@@ -105,19 +105,18 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
-  optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
+  optionsOff: 1024, // take our sold-out options off sale at iFood
 } as const;
-/** Options for matching a marketplace's menu with ours, as bits that can be combined. */
+/** How to match a marketplace's menu with ours. The numbers can be added up. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // note for every dish which options exist only at iFood, because old versions didn't note them
+  notesAllOptions: 4, // store which options of each dish exist only at iFood
 } as const;
 /**
- * The status of a menu change that is queued for a marketplace:
+ * The status of a menu change that must be sent to a marketplace:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has got the change with our whole menu. ZarnFood also sends the single change, because 99Food
- *   shows single changes sooner.
+ * - `uploaded`: the change was already part of a whole menu sent to 99Food.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

@@ -83,18 +83,11 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/**
- * Returns a function that gives the text by which an entry is recognised, or undefined for a new entry without an id.
- */
 const identityBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
     key.some((field) => (entry as JsonRecord)[field] != null) ? identityText(key, entry) : undefined;
 
-/**
- * Joins an entry's `key` fields into a text. Two entries with equal texts are the same entry, even if they differ in
- * capital letters or outer spaces.
- */
 export const identityText = (key: readonly string[], entry: object): string =>
   key
     .map((field) => String((entry as JsonRecord)[field] ?? ''))

@@ -73,7 +73,7 @@ const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   isComplement,
 });
 
-/** Returns the total price of the disputed items, in reais. Disputed extras (`garnishItems`) aren't included. */
+/** In reais, without extras. */
 export const disputedAmount = (metadata: string | null): number =>
   itemsOf(recordOf(parseJson(metadata))).reduce(
     (sum, { amount, quantity }) => sum + reaisOf(amount) * (Number(quantity ?? 1) || 1),

@@ -16,7 +16,6 @@ export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): num
   return roundToCents((unitPrice + extrasPrice) * quantity);
 }
 
-/** Returns the items of an order that must still be paid. `quantity` leaves out paid and cancelled units. */
 export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[]): (Line & { amount: number })[] =>
   lines
     .map((line) => ({

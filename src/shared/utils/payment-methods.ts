@@ -50,10 +50,6 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
 export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
   (paymentMethod || 'cash') === 'cash';
 
-/**
- * Returns the name of an order's payment method. A paid order without one gets "Conta da mesa", because guests have
- * paid item by item. An unpaid order without one gets `none`.
- */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);
 type Payment = Pick<Order, 'paymentMethod' | 'paymentStatus'>;

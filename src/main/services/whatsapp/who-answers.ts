@@ -1,14 +1,9 @@
 /*
- * Who answers a WhatsApp chat: the AI attendant or the staff? The chat's `status` says it:
- * - `bot`: the attendant. While it is switched off, staff answer.
- * - `transferred`: staff, who were called and haven't answered yet.
- * - `active`: staff, who have taken the chat over or begun it.
+ * Who answers a WhatsApp chat depends on its `status`:
+ * - `bot`: the AI attendant. Staff answer while it is off.
+ * - `transferred`: staff, who were called but haven't answered yet.
+ * - `active`: staff, who are writing with the customer.
  * - `resolved`: nobody. The customer's next message begins a new chat.
- *
- * Each of the customer's messages has three flags:
- * - `awaitsAnswer`: nobody has answered it yet.
- * - `isForStaff`: staff must answer it, because the attendant was off.
- * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -57,10 +52,6 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
   return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
 }
 
-/**
- * Gives a chat back to the AI attendant if staff were called only because ZarnFood or the attendant was off, and it is
- * back.
- */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttendantBack: boolean): void {
   if (handOverReason === 'late' || (isAttendantBack && handOverReason === 'unread')) setStatus(id, 'bot');
 }
@@ -90,10 +81,6 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
-/**
- * True if the AI attendant may still answer these messages. Check it right before sending, because staff may have taken
- * over the chat.
- */
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
   // The caller passes 'transferred' as `status` for the last answer, which the AI attendant sends after calling staff.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
@@ -147,14 +134,12 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // Don't replace an earlier reason with 'late': the AI attendant takes a 'late' chat back when the customer writes
-  // again.
+  // Otherwise, the AI attendant would take back a chat that needs staff.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/** Selects the chats with unanswered messages. Leaves out messages that staff have read, because staff know of them. */
 export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
@@ -206,10 +191,6 @@ export function noteAnswered(id: number, messageIds: number[]): void {
   if (status === 'transferred' && handOverReason === 'unanswered' && !hasNewMessage) setStatus(id, 'bot');
 }
 
-/**
- * Matches the chats that staff were called to or have taken over, and those with unread messages that the AI attendant
- * won't answer.
- */
 export function concernsStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
@@ -228,8 +209,7 @@ export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);
   if (chat) answerCounts.delete(addressOf(chat));
   for (const message of awaitingMessages(conversationId)) {
-    // Mark messages too old for the AI attendant as answered. Otherwise, staff would be alerted to messages that they
-    // have already seen.
+    // Otherwise, staff would be called for messages that they have already seen.
     if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });

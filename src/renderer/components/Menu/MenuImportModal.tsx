@@ -77,8 +77,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
             Cancelar
           </Button>
           {step === 'photos' && (
-            // Pressing this button ten times while it is disabled lets ZarnFood's support staff unlock their tools. A
-            // disabled button gets no events, so the <span> counts.
+            // Ten presses on the disabled button open `SupportModePrompt`.
             <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
               <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
                 Analisar com IA

@@ -11,7 +11,6 @@ import { playSound } from './sounds';
 /** Notifications of one kind that share one toast, because each of them arrived while the toast was still visible. */
 interface Burst {
   count: number;
-  /** New orders that share a toast also share one entry in the list under the bell. `id` is that entry's id. */
   entry?: { firstOrder: number | string; id: string };
 }
 

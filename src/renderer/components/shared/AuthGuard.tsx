@@ -40,10 +40,6 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   return children;
 }
 
-/**
- * Checks the stored session. If it is missing or invalid, the desktop program signs in again with the saved password,
- * but a browser doesn't.
- */
 async function checkSession(): Promise<void> {
   const { token, user, logout } = useAuthStore.getState();
   if (!token) {

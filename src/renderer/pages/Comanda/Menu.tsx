@@ -95,10 +95,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/**
- * True if the customer must choose an option that costs extra. This page can't offer options, so it would charge too
- * little.
- */
+/** This page can't add options, so the price would be too low. */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

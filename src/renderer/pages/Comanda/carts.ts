@@ -192,7 +192,6 @@ async function deliver(tableNumber: number): Promise<void> {
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
     const hasSignedOut = Boolean(oldSession);
-    // If the session has only expired, the order is kept and sent again once the waiter has entered the PIN.
     const waitsForPin = hasExpired && !hasSignedOut;
     if (waitsForPin) notify.error(error);
     const isSentAgain = waitsForPin || error instanceof NoConnection;

@@ -25,9 +25,6 @@ export function reloadShownAnswers(): void {
   for (const reload of reloads) reload();
 }
 
-/**
- * Loads a page's data, and again every `everyMs` milliseconds. Until the answer arrives, the page shows the last one.
- */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;
   const cached = useAnswers((answers) => answers[key]);

@@ -84,7 +84,6 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
    * order.
    */
   async function act(order: ShownOrder) {
-    // Confirm before preparing a scheduled order: the card doesn't show its time, so staff might start too early.
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });
     return advance(order);

@@ -78,8 +78,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // Compute the id from `enteredSale`, not from `sale`, whose prices change with the menu. A sale that is sent again
-    // must keep its id.
+    // Don't use `sale` here: after a price change, a repeated sale would make a second order.
     const stableData = { ...enteredSale, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(stableData) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });

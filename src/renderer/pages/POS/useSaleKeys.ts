@@ -23,8 +23,7 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // `capture` runs this before an open dialog handles Escape. Otherwise, Escape would close the dialog and then leave
-    // the sale, too.
+    // Without `capture`, Escape would close an open dialog and leave the sale, too.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

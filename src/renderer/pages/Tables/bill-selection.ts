@@ -72,9 +72,7 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/**
- * If guests split a dish, maps its unpaid fraction to the number of parts: 0.67 unpaid means it was divided into three.
- */
+/** If 0.67 of a pizza is unpaid, it was divided into three parts. */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
@@ -88,10 +86,6 @@ const COMMON_PARTS: [part: number, parts: number][] = [
  */
 const TOLERANCE = 0.02;
 
-/**
- * Converts the quantities of a shared dish into parts. The number of parts is `virtualParts` if staff have divided the
- * dish. Otherwise, `remainingQty` shows it: 0.67 of a pizza is 2 of 3 parts.
- */
 export function detectFractionParts(
   remainingQty: number,
   selectedQty: number,

@@ -67,8 +67,8 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * How ids have changed since the backup. `{ "orders": [150, 20] }` means that order 151 has the id 21 in the backup,
-   * order 152 has the id 22, and so on.
+   * Orders may have other ids here than in the backup. `{ "orders": [150, 20] }` means that our order 151 is order 21
+   * in the backup, our order 152 is order 22, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });

@@ -33,7 +33,6 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // Card and Pix start with the recorded payments, cash with the cashier's count.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });

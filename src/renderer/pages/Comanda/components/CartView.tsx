@@ -42,8 +42,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/* `markAsMoved` ignores presses for a moment, so a double press on "Ver Sacola" can't send the order. `key`
-          repeats this when the buttons change. */}
+      {/* `markAsMoved` keeps a double press on "Ver Sacola" from sending the order. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

@@ -23,7 +23,7 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
-/** The ids of sale requests, by chat. An unchanged sale keeps its id, so that sending it twice makes one order. */
+/** Kept while another chat is open. Otherwise, a repeated sale would make two orders. */
 const saleIds = new Map<number, ReturnType<typeof requestIds>>();
 
 /**

@@ -128,8 +128,6 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  // Here, ALTERNATIVE_REPLIED means that staff missed the deadline after the customer's reply to a proposal. Staff must
-  // mark these disputes as read themselves, so they notice.
   const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
 
   useEffect(() => {

@@ -47,7 +47,6 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
-  /** Marks an entry as received, or as pending again. Only a marketplace's payouts have a button for this. */
   async function mark({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
     const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
@@ -107,7 +106,6 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // Only records that staff have entered on this page can be edited.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

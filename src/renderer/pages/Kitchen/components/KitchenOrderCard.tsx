@@ -79,8 +79,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      {/* The sticky button at the card's end can't move up into this padding, so it never covers the first dish.
-          `-mt-24` hides the gap. */}
+      {/* `pt-24` keeps the sticky button from covering the first dish. */}
       <div className="pt-24">
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">

@@ -21,8 +21,7 @@ interface HistoryTabProps {
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
-  // Ignore `older` once `data` has been reloaded: `data` may now end at a newer order, so orders in between would be
-  // missing.
+  // After `data` was reloaded, orders could be missing between the two lists.
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
   const last = orders.at(-1);

@@ -187,7 +187,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/** Picks the fields to send to the back end. With the `id`, it updates the stored line and keeps its taxes. */
+/** Without its `id`, a stored line would lose its taxes. */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,
@@ -228,8 +228,6 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
           </TableHead>
           <tbody>
             {lines.map(({ id, productId, itemName, unit, quantityOrdered, unitCost }, position) => (
-              // A stored line's key is its own id, because an invoice may contain a product twice. A new line has no id
-              // yet, and staff can add each product only once.
               <TableRow key={id ?? `new ${productId}`}>
                 <Cell className="font-semibold">{itemName}</Cell>
                 <Cell>{unit}</Cell>

@@ -7,10 +7,6 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /**
-   * Returns the last request's error message. This is a function, because a string from the last render wouldn't
-   * contain a new error.
-   */
   readError: () => string | null;
   disabled?: boolean;
 }
