@@ -11,6 +11,6 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
+    dropSaved: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

@@ -53,7 +53,8 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttendantBack: boolean): void {
-  if (handOverReason === 'late' || (isAttendantBack && handOverReason === 'unread')) setStatus(id, 'bot');
+  const canAnswerAgain = handOverReason === 'late' || (isAttendantBack && handOverReason === 'unread');
+  if (canAnswerAgain) setStatus(id, 'bot');
 }
 
 /**

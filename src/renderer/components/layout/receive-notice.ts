@@ -11,7 +11,7 @@ import { playSound } from './sounds';
 /** Notifications of one kind that share one toast, because each of them arrived while the toast was still visible. */
 interface Burst {
   count: number;
-  entry?: { firstOrder: number | string; id: string };
+  listEntry?: { firstOrder: number | string; id: string };
 }
 
 const bursts = new Map<NotificationKind, Burst>();
@@ -52,9 +52,9 @@ function addToList(notice: Notice, burst: Burst): void {
     addNotification({ type, ...describeNotice(notice), data });
     return;
   }
-  const { firstOrder, id: replacedId } = burst.entry ?? { firstOrder: data.id };
+  const { firstOrder, id: replacedId } = burst.listEntry ?? { firstOrder: data.id };
   const text = burst.count === 1 ? describeNotice(notice) : describeOrders(burst.count, firstOrder, data.id);
-  burst.entry = { firstOrder, id: addNotification({ type, ...text, data }, replacedId) };
+  burst.listEntry = { firstOrder, id: addNotification({ type, ...text, data }, replacedId) };
 }
 
 function showToast(notice: Notice, burst: Burst, open: (path: string) => void): void {

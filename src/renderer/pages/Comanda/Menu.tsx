@@ -63,7 +63,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
               product={product}
               quantity={lines.find(({ productId }) => productId === product.id)?.quantity ?? 0}
               onAdd={() => {
-                if (isPricedByOptions(product))
+                if (needsPaidOption(product))
                   return notify.error(`Peça ao caixa para lançar ${product.name}: há opções para escolher.`);
                 addToCart(tableNumber, product);
                 notify.success(`${product.name} adicionado!`, { durationMs: 1000 });
@@ -96,7 +96,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
 }
 
 /** This page can't add options, so the price would be too low. */
-const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
+const needsPaidOption = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 
 const productsFound = ({ products }: MenuCategory, search: string) =>

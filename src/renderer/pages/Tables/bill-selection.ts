@@ -73,7 +73,7 @@ export interface FractionParts {
 }
 
 /** If 0.67 of a pizza is unpaid, it was divided into three parts. */
-const COMMON_PARTS: [part: number, parts: number][] = [
+const COMMON_PARTS: [unpaid: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
   [0.67, 3],
@@ -93,7 +93,7 @@ export function detectFractionParts(
   virtualParts = 1,
 ): FractionParts {
   const rest = remainingQty % 1;
-  const left = rest > 0.01 ? COMMON_PARTS.find(([part]) => Math.abs(rest - part) < TOLERANCE)?.[1] : undefined;
+  const left = rest > 0.01 ? COMMON_PARTS.find(([unpaid]) => Math.abs(rest - unpaid) < TOLERANCE)?.[1] : undefined;
   const totalParts = virtualParts > 1 ? virtualParts : (left ?? 1);
   if (totalParts === 1) {
     return {

@@ -24,7 +24,7 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /** Kept while another chat is open. Otherwise, a repeated sale would make two orders. */
-const saleIds = new Map<number, ReturnType<typeof requestIds>>();
+const saleIdsByChat = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
  * A small sale screen beside the chat. Staff and the AI attendant fill the same cart, and each sees what the other
@@ -84,14 +84,14 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 
   async function sell(payment: CloseBillResult) {
     const request = finalizeRequest(order, conversation, payment);
-    const idOf = saleIds.get(id) ?? requestIds();
-    saleIds.set(id, idOf);
+    const idOf = saleIdsByChat.get(id) ?? requestIds();
+    saleIdsByChat.set(id, idOf);
     const named = { ...request.order, requestId: idOf(request) };
     const sale = { ...request, order: named, billTotal: named.total };
     if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return void load();
     toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
     close();
-    if (await clearSession(id)) saleIds.delete(id);
+    if (await clearSession(id)) saleIdsByChat.delete(id);
     else toast.error('O pedido já foi feito, não o repita. Só o carrinho não pôde ser esvaziado.');
   }
 

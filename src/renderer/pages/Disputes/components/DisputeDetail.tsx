@@ -124,14 +124,16 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
   );
 }
 
+const STAFF_MISSED_REPLY = 'ALTERNATIVE_REPLIED';
+
 /** The button that marks a finished dispute as read. Most disputes are marked automatically when they are shown. */
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;
-  const [needsClick, setNeedsClick] = useState(status === 'ALTERNATIVE_REPLIED');
+  const [needsClick, setNeedsClick] = useState(status === STAFF_MISSED_REPLY);
 
   useEffect(() => {
-    if (status !== 'ALTERNATIVE_REPLIED') void acknowledge(id).then((done) => setNeedsClick(!done));
+    if (status !== STAFF_MISSED_REPLY) void acknowledge(id).then((done) => setNeedsClick(!done));
   }, [acknowledge, id, status]);
 
   async function acknowledgeByHand() {

@@ -47,7 +47,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
-  async function mark({ id, status: last }: FinancialRecord) {
+  async function togglePaid({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
     const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
     if (await orReason(request, 'Erro ao salvar', { id: `entry-${id}` })) await entries.reload();
@@ -109,7 +109,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }
-                      onMark={isStoredRecord(entry) && entry.integrationId ? () => mark(entry) : undefined}
+                      onMark={isStoredRecord(entry) && entry.integrationId ? () => togglePaid(entry) : undefined}
                       onDelete={isStoredRecord(entry) ? () => remove(entry) : undefined}
                     />
                   ))}

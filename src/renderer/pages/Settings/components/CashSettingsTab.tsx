@@ -54,7 +54,7 @@ function CashSettingsForm({ stored, onSaved }: { stored: CashSettings; onSaved: 
     if (!(await orToast(request, 'Erro ao salvar configurações'))) return;
     toast.success('Configurações salvas!');
     await onSaved();
-    form.forget();
+    form.dropSaved();
   }
 
   return (

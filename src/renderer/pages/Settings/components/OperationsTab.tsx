@@ -61,8 +61,8 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));
     }
     await onSaved();
-    serviceForm.forget();
-    rulesForm.forget();
+    serviceForm.dropSaved();
+    rulesForm.dropSaved();
     return true;
   }
 

@@ -52,7 +52,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
     if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes, 'changes'), 'Erro ao salvar'))) return;
     form.reset(profile);
     await onSaved();
-    hours.forget();
+    hours.dropSaved();
     await syncWebMenu('Configurações do restaurante salvas');
   }
 
