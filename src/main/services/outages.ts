@@ -24,10 +24,6 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 
-/**
- * Runs a periodic request, for example for new orders, and notes from its success or failure whether the outlet can be
- * reached.
- */
 export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {
     const answer = await request();

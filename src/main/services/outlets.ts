@@ -4,16 +4,9 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 /** An outlet is a place outside the restaurant where customers order: iFood, 99Food, the web menu or WhatsApp. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
-/**
- * An outlet's answer to a new status. `unclear`: refused, perhaps because it was already set. `later`: the status must
- * be sent again.
- */
+/** An outlet's answer to a new status. `unclear`: the order may already have this status. `later`: send it again. */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
-/**
- * What other services need from a place where customers order, such as iFood. The service for each place registers
- * itself, because importing it would create an import cycle.
- */
 export interface Outlet {
   /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;

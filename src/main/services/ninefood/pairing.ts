@@ -105,8 +105,6 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    // `lostSettings` is set if this store lost its connection without staff disconnecting it. 99Food still has our
-    // menu, so nothing needs matching.
     if (lostSettings) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
@@ -128,10 +126,6 @@ function forgetItemIds(): void {
   writeSetting('deleted_items', others);
 }
 
-/**
- * Stores ZarnFood's current prices. When this store is connected again, they show whether a price was changed in
- * ZarnFood or at 99Food.
- */
 function noteStorePrices(): void {
   // A queued comparison of the menus still needs the prices that were stored earlier.
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);

@@ -14,10 +14,6 @@ const COLLECTING_MS = 3000;
 /** The collected notices, by their title. */
 const collected = new Map<string, DesktopNotice[]>();
 
-/**
- * Shows the first notice at once. Later ones with the same title are joined for three seconds, so that they don't flood
- * the screen.
- */
 export function showDesktopNotice(notice: DesktopNotice): void {
   const { title } = notice;
   const waiting = collected.get(title);

@@ -69,11 +69,7 @@ const printing: OutboxHandler = {
     if (entry.startedAt)
       return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
-      await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // `markStarted` returns false if the entry is gone because staff have printed the paper themselves. `printOnce`
-        // then prints nothing.
-        markStarted(entry, Date.now()),
-      );
+      await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () => markStarted(entry, Date.now()));
     } catch (error) {
       // Don't retry if something may have been printed: a second kitchen ticket would have the dishes cooked twice.
       if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));

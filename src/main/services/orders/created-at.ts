@@ -28,8 +28,6 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * the printing was queued, and is left out for messages.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // All these times must be long past. The delivery time alone isn't enough: if this computer's clock is ahead, it
-  // looks old.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -50,8 +50,7 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // Look up the register as for a counter order if a waiter's phone sent this, because a WhatsApp source would open a
-    // closed register.
+    // An order with a WhatsApp source would open a closed register.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

@@ -18,10 +18,6 @@ export interface Sender {
 /** Users who sign in by e-mail are in another table, so their ids aren't ids of team members. */
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
-/**
- * Clears these fields in orders from the network. Otherwise, a waiter's phone could book a sale on another day or in
- * another cash session.
- */
 const NOT_SET_BY_NETWORK = {
   cashSessionId: undefined,
   createdAt: undefined,

@@ -30,7 +30,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** A closing program starts no more entries after 3 seconds, because the program ends after 5 seconds at the latest. */
+/** Must be shorter than the 5 seconds after which a closing program is ended. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -42,10 +42,7 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
   handlers.set(kind, handler);
 }
 
-/**
- * Queues work for an order, such as printing its ticket or sending its status to a marketplace. Call this in the
- * transaction that changes the order. `mayHaveBeenSent` is true if the marketplace may already know the status.
- */
+/** Call this in the transaction that changes the order, or a crash could lose the ticket. */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
   kinds: OutboxKind[],
@@ -147,10 +144,6 @@ function retryNow({ id }: OutboxEntry): void {
   processSoon();
 }
 
-/**
- * Waits until no entry is being processed, before the program ends. For the first `LAST_START_MS`, new entries may
- * still start.
- */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);
   while (running.size > 0) await Promise.all(running.values());

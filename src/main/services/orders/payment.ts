@@ -31,7 +31,6 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // The customer has already paid `paidOnline`. A discount can only reduce the rest.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);

@@ -48,10 +48,6 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-/**
- * Returns the items for a paid order's receipt. `linesToPay` leaves out paid items, so all items are passed to it as
- * unpaid.
- */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,

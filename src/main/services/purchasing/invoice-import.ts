@@ -112,10 +112,6 @@ function findEarlier(
   return { earlier, linesToComplete };
 }
 
-/**
- * Links an order's line to a product. Marks its goods as not received, because they weren't added to the stock without
- * a product.
- */
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
@@ -132,10 +128,6 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
   supplierService.linkProduct({ supplierId, productId, data }, order);
 }
 
-/**
- * Returns the id of the product that staff chose or created for a line, or null if they ignored the line. Lines with
- * equal code and name share one new product.
- */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;

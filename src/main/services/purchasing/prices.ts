@@ -51,8 +51,6 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // If the unit can't be converted, uses the line's own price for received goods, because they were added to the
-      // stock at that price.
       const cost = costPerStockUnit(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

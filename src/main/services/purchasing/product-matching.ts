@@ -34,10 +34,7 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 
 type Found = Pick<Product, 'id' | 'name'>;
 
-/**
- * Finds the product that staff chose for this item on an earlier invoice. `others`, this invoice's other items, rule
- * out links that may belong to them.
- */
+/** Finds the product that staff linked to this item on an earlier invoice. */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
   const { itemCode, itemName } = item;
@@ -59,8 +56,6 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
     return isAnother ? undefined : known;
   }
   const [link, ...more] = links;
-  // Recognises a renamed item by its code. This needs a single product with this code, and no other item on this
-  // invoice with the code or the old name.
   const isRenamed =
     itemCode &&
     more.length === 0 &&
@@ -68,10 +63,7 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/**
- * Returns an SQL condition for products that have or had the item's barcode. Returns undefined if the barcode doesn't
- * belong to exactly one product.
- */
+/** Limits a search to products that have this barcode or were invoiced with it. */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;

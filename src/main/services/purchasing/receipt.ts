@@ -67,7 +67,6 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // Returns the price difference for all goods in `pending`, because the new price applies to those received now and to
-  // those still to come.
+  // The new price also applies to the goods that are still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -18,8 +18,6 @@ export function updateCostOnArrival(
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // An older invoice's price must not replace a newer cost. It would with the last-cost method, or without stock to
-  // average it with.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;

@@ -29,10 +29,7 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
   };
 }
 
-/**
- * Recalculates the differences in unapproved counts when the stock is corrected. Otherwise, approving a count later
- * would correct the same difference again.
- */
+/** Call this when the stock is corrected. Otherwise, approving a count would correct it twice. */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,
 ): void {

@@ -106,10 +106,6 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   });
 }
 
-/**
- * Updates recipe costs, stock and alerts after staff have edited a product. `before` is the product before the edit.
- * `newQty` is undefined if the edit didn't include the stock.
- */
 export function applyProductForm(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
   const product = findProduct(id);

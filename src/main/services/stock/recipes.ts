@@ -32,7 +32,6 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
       assertProduct(line.ingredientId, 'Ingrediente');
       // If a product were its own ingredient, its cost would include itself, and grow each time it is calculated.
       if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
-      // A line keeps its id only if it was in this recipe before. A line copied from another recipe gets a new id.
       const id = known.delete(line.id!) ? line.id : undefined;
       db.insert(productRecipes)
         .values({ ...line, id, productId, sortOrder })

@@ -65,8 +65,6 @@ export function followPass(provider: SyncProviderName) {
       clearTimeout(timer);
       // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
-      // Show an unexpected failure only for new changes, not for retries. Show other outcomes only if staff know of the
-      // change.
       const isShown = isUnexpected ? hasNewChange : doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(!isShown && { isQuiet: true }) });

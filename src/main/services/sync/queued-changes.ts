@@ -19,8 +19,7 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // Hold dishes back until the menus are compared, or they could be added twice. While staff are deciding, send only
-  // changes that don't depend on their decision.
+  // Before the menus are compared, a dish could be added to the platform twice.
   const areStaffDeciding = queuedMatch.status === 'undecided';
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
@@ -44,7 +43,7 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** Deletes these entries from the queue, except those that have changed since they were read. */
+/** Deletes changes that were sent. An edit made meanwhile stays queued. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
@@ -53,8 +52,6 @@ export function settle(changes: QueuedChange[]): void {
 export const settlePart = (change: QueuedChange, part: number): void =>
   void db
     .update(menuSyncQueue)
-    // Raise the version: `settle` only deletes entries whose version is unchanged, and this one still has parts to
-    // send.
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isUnchanged(change))
     .run();
@@ -78,14 +75,10 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
       lastError: null,
       scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
     })
-    // Skip changes that were already sent with the uploaded menu, unless `evenIfUploaded` is set.
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/**
- * Removes a price that the platform already has from the dish's queued change. Sending it again would end a special
- * offer there.
- */
+/** The platform already has this price. Sending it again would end a special offer there. */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
@@ -105,17 +98,12 @@ const STEP_S = 5;
 const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
-/**
- * Schedules the next attempt. The wait grows with each attempt, up to ten minutes, or up to a day if the platform
- * refused the change.
- */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
   const steps =
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
   for (const [index, change] of changes.entries()) {
-    // The first change may have caused the error, so it waits twice as long and the others are tried before it.
     const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({
@@ -147,10 +135,7 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .where(isUnchanged(change))
     .run();
 
-/**
- * Marks these dishes' queued changes to be sent after all others. Don't use it for sold-out dishes that customers can
- * still order at the platform.
- */
+/** Not for sold-out dishes: customers could still order them meanwhile. */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));

@@ -58,10 +58,7 @@ export function enqueueSync(
   }
 }
 
-/**
- * Queues what an edit has changed in dishes, to send it to iFood, 99Food and the web menu. `before` holds the dishes as
- * they were before the edit. `also` adds other changed parts, such as the options, as a sum of `CHANGED`'s bits.
- */
+/** Sends what has changed since `before` to iFood, 99Food and the web menu. */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -77,10 +74,6 @@ export function enqueueChanged(
   }
 }
 
-/**
- * Compares each dish in `before` with the stored one. Returns the changed parts as `CHANGED` bits, counting only this
- * platform's price.
- */
 export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
   const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
@@ -124,10 +117,7 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
   }
 }
 
-/**
- * After a menu import, queues the web menu's upload and a comparison with each marketplace's menu, except `from`, the
- * import's source. `matchOptions` combines flags of `MENU_MATCH`.
- */
+/** Call this after a menu import. `from` is the platform whose menu was imported. */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
@@ -211,9 +201,6 @@ function getActivePlatforms(): SyncPlatform[] {
   ];
 }
 
-/**
- * Returns what must be sent to a platform after a change. For a changed option, iFood and the web menu get its dish.
- */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
   if (platform === 'ninefood') return [target];
@@ -264,15 +251,9 @@ function pushToQueue(
   }
 }
 
-/**
- * How long a change waits so further edits are sent with it. `later` differs from `soon` only in being sent after all
- * others.
- */
+/** How long a change waits, so that further edits are sent with it. */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/**
- * An upload of the web menu must wait three seconds for further edits. The queue stores whole seconds, so a wait of 3
- * could end too early.
- */
+/** At least three seconds must pass, and the queue's times may be a second off. */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */
@@ -301,8 +282,6 @@ function prepareUpsert() {
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,
-        // After sending, an entry is only deleted if its version is unchanged. So an edit made during sending stays
-        // queued.
         version: sql`${menuSyncQueue.version} + 1`,
         lastError: null,
         scheduledFor: sql`excluded.scheduled_for`,

@@ -64,10 +64,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
-/**
- * Stores the part of a payment for one waiter and customer as an order. `createOrder` would print the dishes and reduce
- * the stock again.
- */
+/** Doesn't use `createOrder`, which would print the dishes and reduce the stock again. */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db

@@ -40,10 +40,7 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-/**
- * Returns each order's part of the unused discount. Each keeps its own discount up to its unpaid amount; other orders
- * get the rest.
- */
+/** Divides the bill's unused discount among its orders. */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {
@@ -57,7 +54,5 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
 
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
-  // Don't cancel the order with `updateStatus`: it refuses orders that were already served, and would alert staff a
-  // second time.
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
 }

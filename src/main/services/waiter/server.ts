@@ -38,7 +38,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Phone apps request exactly "/status" to check whether ZarnFood is running. "/status?a=1" is the address of a page.
+  // Phone apps request "/status" without a "?" to check whether ZarnFood is running.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
@@ -61,10 +61,6 @@ const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, ne
   return next();
 };
 
-/**
- * True if the request was addressed to this computer. Another host name may come from a hostile website that points
- * here.
- */
 function isOurName(name: string, { socket }: IncomingMessage): boolean {
   const computer = hostname().toLowerCase();
   return [socket.localAddress, 'localhost', computer, `${computer}.local`].includes(name);

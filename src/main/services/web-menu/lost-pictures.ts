@@ -41,8 +41,7 @@ export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // If the dish's picture was changed after the backup, the cloud no longer has the old file reference. Then take the
-    // dish's current picture.
+    // The dish may have got a new picture since the backup.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }

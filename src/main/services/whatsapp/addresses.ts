@@ -31,8 +31,6 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // Numbers this long, or beginning with 19 or 20, are treated as WhatsApp's codes for hidden phone numbers. Brazilian
-  // phone numbers begin with 55.
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

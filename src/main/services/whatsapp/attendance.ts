@@ -189,10 +189,6 @@ const close = (conversationId: number): void =>
     resetSession(conversationId);
   });
 
-/**
- * Closes an idle chat. Sends a farewell unless the customer's order is complete, the last message is old, or the
- * customer's last message was for staff.
- */
 async function endIdle(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);

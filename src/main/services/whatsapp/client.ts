@@ -5,7 +5,7 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
-  /** Unique only among one sender's messages. A correction's id begins with the corrected message's id and a slash. */
+  /** Messages from two senders may have the same id. */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
   address: string;
@@ -29,7 +29,7 @@ export interface OutgoingFile {
 }
 
 export interface OutgoingMessage {
-  /** A retry must have the same id, so that the customer gets the message only once. */
+  /** With a new id, a retry would reach the customer twice. */
   id: string;
   content: string | OutgoingFile;
 }

@@ -5,10 +5,7 @@ import { isAmong } from '@main/db/conditions';
 import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
-/**
- * Deletes messages sent before `time` (all if it is undefined), then empty chats. Works in small steps, so that sales
- * can be stored in between.
- */
+/** Deletes all messages if `time` is undefined. Small steps let sales be stored in between. */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
   await inSteps(messages, 1000, (step) => {

@@ -60,8 +60,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // Matches ids that start with this message's id and a slash, as its corrections' ids do. "0" is the character after
-  // "/".
+  // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));

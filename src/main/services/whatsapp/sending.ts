@@ -21,7 +21,7 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/** The last text for each WhatsApp address, even if sending it failed. Used to recognise double clicks and retries. */
+/** The last text for each WhatsApp address. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -31,10 +31,7 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/**
- * Call this when the customer writes: it allows the same text to be sent again, which is otherwise blocked for a few
- * seconds as a duplicate.
- */
+/** Call this when the customer writes: the same answer may be right again. */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
@@ -52,10 +49,7 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/**
- * Sends a text unless the same one was just sent to this address, for example by a double click. Resolves to false if
- * skipped.
- */
+/** Returns false if the same text was just sent to this address, for example by a double click. */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

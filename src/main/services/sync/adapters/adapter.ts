@@ -16,10 +16,7 @@ export interface Adapter {
   isConnected: () => boolean;
   /** Returns a function that sends a change. Each batch gets its own function, which can cache the platform's menu. */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /**
-   * True for a change, such as a sold-out dish, that is sent even before staff have chosen whether to keep ZarnFood's
-   * menu or the platform's menu.
-   */
+  /** True for changes that can't wait for a decision by staff, such as a sold-out dish. */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
