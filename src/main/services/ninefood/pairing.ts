@@ -105,7 +105,8 @@ function replaceStore(
     noteStorePrices();
     if (ninefood.isSameStore(...ids) === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
-    if (lostSettings) addFormerPrices('ninefood');
+    const stillHasOurMenu = lostSettings !== undefined;
+    if (stillHasOurMenu) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
     ninefood.replace({
       merchantId,

@@ -31,8 +31,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    const due = amountDue(goods, { ...fees, discount: order.paidOnline });
-    const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
+    const unpaid = amountDue(goods, { ...fees, discount: order.paidOnline });
+    const charges = { ...fees, discount: Math.min(discount ?? order.discount, unpaid) };
     const total = amountDue(goods, charges);
     db.update(orders)
       .set({

@@ -27,7 +27,7 @@ import { destinationOf, translatePaymentMethod, translateSource } from './words'
 /** The receipt for the customer, the courier and the counter, with prices, payment and address. */
 export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undefined, columns: number): Line[] {
   const open = linesToPay(order.source, order.items);
-  const settled = open.length > 0 ? [] : settledLines(order);
+  const settled = open.length > 0 ? [] : linesIncludingPaid(order);
   const notes = withoutPlatformNumber(order.notes);
   return [
     ...header(restaurant),
@@ -48,7 +48,7 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-const settledLines = ({ source, items }: OrderDetails) =>
+const linesIncludingPaid = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,
     items.map((item) => ({ ...item, paidQuantity: 0 })),

@@ -31,7 +31,8 @@ export async function addressFor(phone: string): Promise<string> {
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
+  const isCodeOfHiddenNumber = digits.length >= 15 || /^(19|20)/.test(digits);
+  if (isCodeOfHiddenNumber) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);
   return address;
