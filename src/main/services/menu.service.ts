@@ -89,8 +89,7 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food lists only active categories, so it needs the whole menu again. iFood only needs this category's
-        // dishes, if they're missing there.
+        // 99Food's menu only contains active categories, so it must be uploaded again.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -266,8 +265,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // Returns the moved rows' ids, and also the first row's, because a marketplace may still list that one in another
-  // place.
+  // Place 0 is the default, so it may never have been sent.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

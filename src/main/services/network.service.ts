@@ -20,10 +20,6 @@ export class NetworkService {
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /**
-   * Returns the first address that the system lists, only for information. Links for phones need `getLocalIp`, which
-   * prefers addresses that phones can reach.
-   */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }

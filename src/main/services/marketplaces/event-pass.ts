@@ -35,10 +35,6 @@ const ORDERS_AT_ONCE = 6;
 /** How long the ids of handled events are stored. Marketplaces don't repeat events that are older than a week. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
-/**
- * Handles each order's events one after another. Resolves to false if any failed, but missing order data at the
- * marketplace doesn't count as failure.
- */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
   events: Event[],

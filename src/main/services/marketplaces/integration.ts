@@ -37,7 +37,6 @@ interface Marketplace {
   provider: Provider;
   /** Requests a new token. Returns undefined if the marketplace requires a refresh token, but none is stored. */
   renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
-  /** Shows the store's new state on the screens, after its connection, tokens or settings have changed. */
   onChange: () => void;
   /** Called when the marketplace has refused to renew the token. The store is already disconnected then. */
   onRefused: (reason: string) => void;
@@ -116,10 +115,6 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
-  /**
-   * True if one of `ids` is the connected store's or, without one, the last connected store's. Undefined if neither is
-   * known.
-   */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
     return known ? ids.includes(known) : undefined;
@@ -153,8 +148,7 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // While no store is connected, also save new settings for the former store, so that they apply if its lost
-      // connection is restored.
+      // Otherwise, these settings would be lost when the store is connected again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -236,8 +230,7 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // No store is connected now, so keep the previous store's data. Once it was disconnected on purpose, it no longer
-      // counts as lost.
+      // Once staff have disconnected the store, it never counts as lost again.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

@@ -73,10 +73,6 @@ export class OrderEvents {
     return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
-  /**
-   * Fetches a new order and returns a function that stores it and confirms it if wanted. Finished orders (`over`) are
-   * only stored, without notice.
-   */
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
@@ -133,7 +129,6 @@ export class OrderEvents {
     }
   }
 
-  /** Fetches the order if ZarnFood doesn't know it yet. Returns a function that then stores the order's new status. */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
     const { clock, onConfirmedThere } = this.marketplace;
     const isKnown = findByExternalId(orderId) !== undefined;
@@ -171,8 +166,7 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The order has another status by now, such as cancelled, which the next event brings. Until then, only reload the
-    // board.
+    // The next event stores the order's new status.
     else announce('orders:updated', null);
   }
 

@@ -27,14 +27,8 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 /** The `externalStatus` of an order that has ended for the marketplace. It accepts no further status for this order. */
 export const CONCLUDED = 'CONCLUDED';
 
-/**
- * Marks an ended marketplace order as delivered, but keeps an unpaid one on the board. Returns true if the status
- * changed.
- */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  // 'ifood_online' is stored if iFood sends no payment method. Such an order is paid online, although its
-  // `paymentStatus` is 'pending'.
   const isPaidToIfood = order?.paymentMethod === 'ifood_online';
   if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // Staff needn't enter the customer's delivery code any more: the marketplace doesn't check it after the order's end.

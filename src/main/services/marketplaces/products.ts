@@ -9,12 +9,9 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 export interface SoldItem {
   /** Usually the product's id in ZarnFood, but another id if staff created the item on 99Food's own page. */
   productId?: string | null;
-  /** The item's id at 99Food. Only set in orders from 99Food. */
+  /** The item's id at 99Food. */
   ninefoodItem?: string | null;
-  /**
-   * The code that staff gave the item in ZarnFood or at the marketplace. Without one, it is an id from ZarnFood or the
-   * marketplace.
-   */
+  /** The item's code, or an id if it has no code. */
   code?: string | null;
   name: string;
 }
@@ -55,10 +52,7 @@ const readMenu = (): Known[] =>
     .orderBy(asc(products.id))
     .all();
 
-/**
- * Finds the ordered product if its code now belongs to another product, `owner`. Example: staff gave the pizza's code
- * 12 to the calzone, but iFood still sends 12 for the pizza.
- */
+/** iFood may still send a code for the product that had it before. */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
@@ -76,8 +70,7 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // Without a code, a product's id serves as code. Codes from the restaurant's former program may equal it, so the
-    // name must fit too.
+    // The same number may be another product's code, so the name must fit too.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

@@ -12,10 +12,7 @@ import { findByExternalId } from './orders';
 
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
-/**
- * If the same store is reconnected, sends the marketplace the statuses it missed. Otherwise, queues a menu comparison.
- * Call before saving the store's id.
- */
+/** Call this before saving the store's id. Otherwise, every store counts as the same. */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);

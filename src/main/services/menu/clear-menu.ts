@@ -16,7 +16,6 @@ import { enqueueSync } from '../sync/sync-queue';
 import { isOnTheMenu } from './on-the-menu';
 
 interface Spared {
-  /** The ids of dishes that aren't deleted. */
   products?: number[];
   /** The ids of categories that aren't deleted, even if they are empty. */
   categories?: number[];

@@ -27,9 +27,7 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/**
- * Throws if another dish has the typed code. If that code was only made from the other dish's id, replaces it instead.
- */
+/** Makes sure that no other dish has the typed code. */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
@@ -51,9 +49,8 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 
 /** Makes sure that no two dishes have the same code, as they may in an imported menu. */
 export function makeCodesUnique(): void {
-  // The first dish with a code keeps it. Dishes with their id as code come last, because ZarnFood has probably chosen
-  // that code, not staff.
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
+  // Dishes whose code staff chose come first, so that they keep it.
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
   const items = new Set<string>();

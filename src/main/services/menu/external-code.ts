@@ -1,6 +1,6 @@
 /**
- * The parts of a product's stored `external_code`, which is a plain code such as "17", or "itemId:code:productId" with
- * iFood's two ids.
+ * A product's stored `external_code` is a plain code such as "17". Once iFood has the product, iFood's two ids surround
+ * the code: "itemId:17:productId".
  */
 export interface ExternalCode {
   itemId: string;
@@ -40,7 +40,7 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** Puts the code that staff typed into the stored `itemId:code:productId`, and keeps iFood's two ids. */
+/** Replaces the code, but keeps iFood's two ids. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
   // If staff have emptied the field, the old code stays, because iFood's orders still name the dish by this code.

@@ -7,10 +7,7 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-/**
- * Returns a function that picks an imported row's id: its id at the source platform if that is free, otherwise a new
- * one.
- */
+/** Imported rows keep their ids where these are free. */
 export function idChooser(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,
@@ -22,7 +19,7 @@ export function idChooser(
       .all()
       .map(({ id }) => id),
   );
-  // Number new rows above every id from the platform, so that they can't take an id that a later row brings along.
+  // Otherwise, a new row could take the id of a later one.
   let highest = Math.max(highestIdEver(table), ...[...knownIds].map((knownId) => readId(knownId) ?? 0));
   return (knownId) => {
     const id = readId(knownId);

@@ -14,10 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/**
- * True if a dish on the menu has iFood's ids in `externalCode`, where colons separate them from its code. iFood then
- * probably has our menu.
- */
+/** A colon in `externalCode` means that iFood has the dish. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

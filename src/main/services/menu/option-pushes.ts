@@ -17,10 +17,6 @@ export function enqueueGroup(groupId: number, changed?: number): void {
   if (group) enqueueOptionsOf(group.productId, changed);
 }
 
-/**
- * Marks the last full menu uploads to the web menu and 99Food as outdated. Uploads nothing itself: the menu queue sends
- * the changes.
- */
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);

@@ -25,10 +25,7 @@ export function readExtraGroups(productId: number): ProductDetails['extraGroups'
 export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
-/**
- * By default, missing options are deleted, and a new general price removes marketplace prices. 'changes' keeps the
- * missing options, 'import' keeps the marketplace prices.
- */
+/** 'changes' keeps options that aren't given. 'import' keeps the marketplaces' own prices. */
 type SaveMode = 'changes' | 'import';
 
 /** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
@@ -109,8 +106,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Options whose availability changes. Deleted sold-out options count too, so that iFood sells them again if staff add
-  // them anew.
+  // Otherwise, iFood would keep deleted options off sale, even if staff add them again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -130,10 +126,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/**
- * If the general price changes, also clears the option's old iFood and 99Food prices, because no screen shows them to
- * staff.
- */
+/** A new price also replaces the option's own prices at iFood and 99Food. */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>

@@ -41,7 +41,6 @@ export const ninefood = new Integration({
     ),
 });
 
-/** What `keeper.ts` needs to check which of the restaurant's computers fetches the orders from 99Food. */
 export const store = {
   name: '99Food',
   integration: ninefood,

@@ -140,8 +140,7 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // 99Food usually reads the token from the body. Only for answers to cancellation and refund requests, it reads this
-    // header instead.
+    // 99Food reads the token here for some requests, and in the body for others.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

@@ -24,7 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // While the store isn't connected, record an outage. The outbox then retries the status when 99Food answers again.
+  // The outbox sends the status again as soon as this outage is over.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

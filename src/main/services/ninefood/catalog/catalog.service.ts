@@ -30,8 +30,7 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // The next six functions must not use `inTurn`. The menu queue calls them during its own turn, so they would wait for
-  // themselves forever.
+  // With `inTurn`, the menu queue would wait for itself forever.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

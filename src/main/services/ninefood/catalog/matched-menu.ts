@@ -135,7 +135,7 @@ export class MatchedMenu {
     };
   }
 
-  /** Puts the dishes that only 99Food has into their categories. Categories that ZarnFood lacks are added. */
+  /** Puts the dishes that only 99Food has into their categories. */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);
     const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>

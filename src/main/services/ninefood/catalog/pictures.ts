@@ -60,10 +60,6 @@ async function publishPhoto({ id, name, imagePath }: Product): Promise<string | 
   });
 }
 
-/**
- * Resolves to the URL of the photo to send for a dish. If it is undefined, the dish is sent without a photo, for
- * example because the photo's upload failed.
- */
 export async function photoFor(
   dish: Product,
   matchedMenu: MatchedMenu,

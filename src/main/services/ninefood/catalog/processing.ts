@@ -36,16 +36,11 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  // If several menus are waiting, an older one may undo the change for minutes, so repeat it even if the last menu
-  // contains it.
+  // An older menu may undo a change that the last menu contains.
   const evenIfUploaded = menus > 1;
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }
 
-/**
- * Makes all queued changes due now. Some were already sent, but the menu that 99Food has just processed may have
- * overwritten them.
- */
 export function noteProcessed(taskId: string): void {
   const { uploadTasks = [] } = getSettings();
   ninefood.update({ settings: { uploadTasks: uploadTasks.slice(uploadTasks.indexOf(taskId) + 1) } });

@@ -43,10 +43,7 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-/**
- * If uploading our menu would delete items at 99Food, links the matched dishes and then throws, so that staff can
- * decide first.
- */
+/** Throws if uploading our menu would delete items that only 99Food has. */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
@@ -88,7 +85,7 @@ function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: Match
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // If this database never used the id, the dish was added after the restored backup. So it was lost, not deleted.
+    // If this id was never used here, staff can't have deleted it.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

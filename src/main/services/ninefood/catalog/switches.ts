@@ -72,7 +72,7 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // Keep the new status in the queue while 99Food is processing a menu, because that menu may undo the status.
+    // The menu that 99Food is processing may undo the new status.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -137,10 +137,6 @@ const readOption = (id: number) =>
     .where(eq(extraGroupItems.id, id))
     .get();
 
-/**
- * Throws if 99Food still sells a dish or category that ZarnFood can't take off sale, because its id at 99Food is
- * unknown.
- */
 async function refuseIfStillSold(
   { entityType, entityId }: QueuedChange,
   name: string,
@@ -154,14 +150,9 @@ async function refuseIfStillSold(
     throw new Refusal(explainUnclear({ name }));
 }
 
-/**
- * Tells 99Food which dishes, options and categories staff switched on or off. Skips entries in `tried`, and adds those
- * that remain incomplete.
- */
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // Remember the whole queue entry, not only its id. If staff switch the dish again, the entry changes, so the new
-    // switch isn't skipped.
+    // If staff switch the dish again, the entry differs and is sent.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

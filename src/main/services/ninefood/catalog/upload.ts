@@ -40,8 +40,7 @@ export function markSyncPending(): void {
 
 export async function uploadMenu({
   report = () => {},
-  // Whether to delete dishes that only 99Food has. By default, only if an upload in progress deletes some that ZarnFood
-  // couldn't read, or else they would return.
+  // Dishes that the previous upload is still deleting must not return.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -81,8 +80,7 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // After the first upload, drop queued changes: they could hit wrong dishes in 99Food's old menu. Later, also send
-    // changed dishes singly, which is faster.
+    // After the first upload, queued changes could hit wrong dishes in 99Food's old menu.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
@@ -92,10 +90,7 @@ export async function uploadMenu({
 
 const SWITCHES_EVERY_MS = 1000;
 
-/**
- * Uploads the dishes' photos and returns their URLs by dish id. Because this is slow, it also takes newly sold-out
- * dishes off sale in between.
- */
+/** Returns the photos' URLs by dish id. */
 async function publishPhotos(
   report: Report,
   menuCache: NinefoodMenuCache,
