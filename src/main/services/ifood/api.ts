@@ -94,7 +94,7 @@ export async function askIfood(
     body: body && JSON.stringify(body),
   });
   const { ok, status } = response;
-  if (status === 401) ifood.distrust(token);
+  if (status === 401) ifood.markAsExpired(token);
   const text = await response.text();
   if (type) {
     const duration = Date.now() - start;

@@ -41,7 +41,7 @@ async function pullEvents(): Promise<IFoodEvent[]> {
   const response = await fetchIfood('IFood', url, { headers, silent: true });
   const { status } = response;
   if (status === 204) return [];
-  if (status === 401) ifood.distrust(token);
+  if (status === 401) ifood.markAsExpired(token);
   if (!response.ok) throw new Error(`HTTP ${status}`);
   const received = recordsOf(await response.json());
   if (received.length > 0) {

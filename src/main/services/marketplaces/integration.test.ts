@@ -69,7 +69,7 @@ test.each([
 /** Pairs the store with a token that the marketplace refuses, and resolves to the renewed token. */
 async function renewRefusedToken(): Promise<string | null> {
   pair('old', 60);
-  store.distrust('old');
+  store.markAsExpired('old');
   const renewed = store.ensureValidToken();
   answers[0]!({ kind: 'renewed', accessToken: 'new', expiresAt: minutesAhead(60) });
   return renewed;
@@ -81,12 +81,12 @@ test('if the marketplace refuses a token that hasn’t expired yet, the token is
 
 test('if the marketplace refuses a token that is no longer used, the current token isn’t renewed', async () => {
   pair('old', 60);
-  store.distrust('another');
+  store.markAsExpired('another');
   expect(await store.ensureValidToken()).toBe('old');
 });
 
 test('if the marketplace also refuses a token that was just renewed, the token isn’t renewed again', async () => {
   await renewRefusedToken();
-  store.distrust('new');
+  store.markAsExpired('new');
   expect(await store.ensureValidToken()).toBe('new');
 });

@@ -45,7 +45,7 @@ interface Marketplace {
 
 const RENEW_BEFORE_MS = 5 * 60_000;
 /** A refused token is renewed only once in this time. Otherwise, each refused request would renew the token. */
-const DISTRUST_EVERY_MS = 5 * 60_000;
+const RENEW_REFUSED_EVERY_MS = 5 * 60_000;
 
 /** The restaurant's store at one marketplace: its id, its tokens and its settings. */
 export class Integration {
@@ -195,11 +195,10 @@ export class Integration {
     return this.renewal;
   }
 
-  /** Called when the marketplace has refused a token that hasn't expired. The next request then renews the token. */
-  distrust(accessToken: string): void {
+  markAsExpired(accessToken: string): void {
     const stored = this.get()?.accessToken;
     if (!stored || decrypt(stored) !== accessToken || performance.now() < this.trustedUntil) return;
-    this.trustedUntil = performance.now() + DISTRUST_EVERY_MS;
+    this.trustedUntil = performance.now() + RENEW_REFUSED_EVERY_MS;
     this.update({ tokenExpiresAt: null });
   }
 

@@ -77,10 +77,8 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const copy = await readCopy().catch(() => undefined);
   if (!copy) return false;
   const keeper = keeperOf(copy);
-  // True if the central server hasn't received the data that this computer sent last. Then `keeper` may be outdated.
-  const isReportLost = cloudCopy.hasArrived === false;
-  // True if the central server doesn't know which computer fetches the orders, and this computer hasn't told it yet.
-  const isReportMissing = !keeper && !cloudCopy.hasArrived;
-  if (isReportLost || isReportMissing) await sign();
-  return keeper === 'elsewhere' && !isReportLost;
+  const isKeeperOutdated = cloudCopy.hasArrived === false;
+  const isKeeperUnknown = !keeper && !cloudCopy.hasArrived;
+  if (isKeeperOutdated || isKeeperUnknown) await sign();
+  return keeper === 'elsewhere' && !isKeeperOutdated;
 }

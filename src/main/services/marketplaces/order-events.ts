@@ -75,33 +75,29 @@ export class OrderEvents {
 
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
-    if (known) return () => over || this.confirmIfWanted(known);
+    if (known) return () => over || this.queueConfirmationIfWanted(known);
     try {
       const incoming = await this.fetchOrder(orderId);
       if (!incoming) throw detailsToCome();
       this.unread.delete(orderId);
       return () => {
         const { order } = storeIncomingOrder(incoming, { over });
-        if (!over) this.confirmIfWanted(order);
+        if (!over) this.queueConfirmationIfWanted(order);
       };
     } catch (error) {
       const { isTold, since: firstSeen } = this.noteUnread(orderId);
       const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      // Rethrow, so that the marketplace sends the event again. Give up only on old events that staff know of and whose
-      // details stay unreadable.
-      if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
+      const canGiveUp = isTold && isTooOld && isRefusal(error, NOT_READY_YET);
+      // After this error, the marketplace sends the event again.
+      if (!canGiveUp) throw error;
       this.unread.delete(orderId);
       return () => {};
     }
   }
 
-  /**
-   * Refuses an event without an order id, so that the marketplace sends it again. Once staff have been notified, it's
-   * accepted and ignored.
-   */
-  prepareNameless(eventId: string): Effect {
+  prepareWithoutOrderId(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');
     // After this error, the marketplace sends the event again, perhaps with the id.
     if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: NOT_READY_YET });
@@ -155,8 +151,7 @@ export class OrderEvents {
     return status === 'new' && confirmsAutomatically(integration.getSettings());
   }
 
-  /** Only queues the confirmation. The order stays new, and isn't cooked, until the marketplace has accepted it. */
-  private confirmIfWanted(order: Order): void {
+  private queueConfirmationIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
     loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
     addToOutbox(order, ['confirmation']);

@@ -58,10 +58,10 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
   if (byId) return byId;
   const [namesake] = namesakes;
-  // If only `owner` is on iFood's menu, the customer has ordered `owner`, and not `namesake`.
-  if (!namesake || (hasIfoodItem(owner) && !hasIfoodItem(namesake))) return undefined;
-  // If `namesake` has a code of its own, the customer hasn't ordered it, because the order contains another code.
-  return ownCode(namesake.externalCode) ? undefined : namesake;
+  if (!namesake) return undefined;
+  const isOnlyOwnerAtIfood = hasIfoodItem(owner) && !hasIfoodItem(namesake);
+  const hasAnotherCode = ownCode(namesake.externalCode) !== undefined;
+  return isOnlyOwnerAtIfood || hasAnotherCode ? undefined : namesake;
 }
 
 /** Finds the product that a marketplace means by this code. The surest way to find it is tried first. */

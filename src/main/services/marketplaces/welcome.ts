@@ -16,8 +16,8 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
-  // Drop the menu changes that were queued for the previous store, but keep a queued menu comparison ('listing').
-  settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
+  const changesForFormerStore = changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing');
+  settle(changesForFormerStore);
   const isFirstStore = isSame === undefined;
   // Remember today's prices, so that the menu comparison recognises prices that staff change after connecting this
   // store.

@@ -36,10 +36,13 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   // A dish without its own code uses its id as code at iFood. Another dish may take over only such an automatic code.
   const isMadeFromId = code === String(otherDish.id) && otherDish.externalCode !== code;
   if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
-  // Free the code for our dish. The other dish gets the id of its item at iFood as its code instead.
-  const externalCode = linkCode({ ...parseExternalCode(otherDish.externalCode), externalCode: '' });
-  db.update(products).set({ externalCode }).where(eq(products.id, otherDish.id)).run();
-  enqueueSync('product', otherDish.id, 'upsert', 'soon', CHANGED.code);
+  removeAutomaticCode(otherDish);
+}
+
+function removeAutomaticCode(dish: Product): void {
+  const externalCode = linkCode({ ...parseExternalCode(dish.externalCode), externalCode: '' });
+  db.update(products).set({ externalCode }).where(eq(products.id, dish.id)).run();
+  enqueueSync('product', dish.id, 'upsert', 'soon', CHANGED.code);
 }
 
 /** The code to send for a dish: its own, or else its id. Undefined if another dish has that id as its code. */
@@ -53,18 +56,17 @@ export function makeCodesUnique(): void {
   // Dishes whose code staff chose come first, so that they keep it.
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
-  const items = new Set<string>();
+  const takenItems = new Set<string>();
   const settled: string[] = [];
   for (const dish of dishes) {
     const { itemId, productId } = parseExternalCode(dish.externalCode);
     const code = ownCode(dish.externalCode);
     const owner = code === undefined ? undefined : owners.get(code);
-    // True if an earlier dish is already linked to the same iFood item. Only that earlier dish keeps the link.
-    const isTwin = itemId !== '' && items.has(itemId);
-    items.add(itemId);
+    const isItemTaken = itemId !== '' && takenItems.has(itemId);
+    takenItems.add(itemId);
     if (code !== undefined && !owner) owners.set(code, dish);
-    if (!owner && !isTwin) continue;
-    const externalCode = itemId && !isTwin ? linkCode({ itemId, externalCode: '', productId }) : null;
+    if (!owner && !isItemTaken) continue;
+    const externalCode = itemId && !isItemTaken ? linkCode({ itemId, externalCode: '', productId }) : null;
     db.update(products).set({ externalCode }).where(eq(products.id, dish.id)).run();
     if (owner) settled.push(`O código ${code} ficou com ${owner.name}. Se precisar, dê outro código a ${dish.name}.`);
   }

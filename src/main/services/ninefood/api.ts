@@ -118,7 +118,7 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
   const response = await fetchWithRetryNineFood(url, request, details.maxTries, details.longestAnswerMs);
   const answer = await readAnswer(response);
   if (!answer) throw new Refusal('O 99Food deu uma resposta inválida. Tente de novo em instantes.');
-  if (UNKNOWN_TOKEN.has(answer.errno)) ninefood.distrust(token);
+  if (UNKNOWN_TOKEN.has(answer.errno)) ninefood.markAsExpired(token);
   return answer;
 }
 

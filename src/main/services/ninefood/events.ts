@@ -105,7 +105,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
   }
   if (handler) {
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
-    return ninefoodOrders.prepareNameless(event.id);
+    return ninefoodOrders.prepareWithoutOrderId(event.id);
   }
   if (MENU_RESULTS.includes(type)) return () => handleMenuResult(event);
   loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);

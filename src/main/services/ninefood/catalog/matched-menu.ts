@@ -90,9 +90,9 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // Return no groups if 99Food's menu wasn't uploaded from ZarnFood: none of its groups has our id then, so the added
-    // ones can't be told apart.
-    const ids = (this.hasOurNumbers && this.findItem(dish)?.app_modifier_group_ids) || [];
+    // Otherwise, option groups that staff have deleted in ZarnFood would stay at 99Food.
+    if (!this.hasOurNumbers) return [];
+    const ids = this.findItem(dish)?.app_modifier_group_ids ?? [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
     return this.menu.modifier_groups.filter(isAdded).map(({ app_modifier_group_id: id }) => id);

@@ -73,12 +73,10 @@ function refuseLosses(matchedMenu: MatchedMenu): void {
  * Lists what an upload of our menu would delete at 99Food, although staff may want to keep it: dishes, and options of
  * dishes.
  */
-function findLosses({ matched, unmatched, hasOurNumbers: areNumbersOurs }: MatchedMenu): string[] {
+function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    // 99Food's menu wasn't uploaded from ZarnFood. So everything that only 99Food has counts as a loss, and staff must
-    // decide about it.
-    if (!areNumbersOurs) return true;
+    if (!wasUploadedFromHere) return true;
     // An id in another format means that staff added this on 99Food's own page. Uploads keep it (see
     // `MatchedMenu.extend`), so it isn't lost.
     if (!hasOurIdFormat(tie)) return false;
