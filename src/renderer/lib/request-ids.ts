@@ -1,4 +1,7 @@
-/** Gives a repeated request the same id, so that it runs only once. Call this anew for each dialog. */
+/**
+ * Returns a function that gives a retried request the same id, so that it runs only once. Each sale needs its own
+ * function, because two customers may order the same.
+ */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

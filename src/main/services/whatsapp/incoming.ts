@@ -60,7 +60,8 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // A correction's id is this message's id, a slash and more. "0" follows "/" in ASCII.
+  // Finds the message's corrections: their ids begin with the message's own id and a slash. The upper limit ends in
+  // "0", because "0" follows the slash in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));

@@ -21,7 +21,6 @@ interface LastText {
   sent?: Promise<void>;
 }
 
-/** The last text for each WhatsApp address. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -31,7 +30,10 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/** Call this when the customer writes: the same answer may be right again. */
+/**
+ * Lets the last text be sent to this address again at once. Call this when the customer writes, because a new question
+ * may have the same answer.
+ */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
@@ -49,7 +51,10 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** Returns false if the same text was just sent to this address, for example by a double click. */
+/**
+ * Sends a text and returns true. If the same text was just sent to this address, for example by a double click, sends
+ * nothing and returns false.
+ */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

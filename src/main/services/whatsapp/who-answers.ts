@@ -1,9 +1,9 @@
 /*
- * Who answers a WhatsApp chat depends on its `status`:
- * - `bot`: the AI attendant. Staff answer while it is off.
- * - `transferred`: staff, who were called but haven't answered yet.
- * - `active`: staff, who are writing with the customer.
- * - `resolved`: nobody. The customer's next message begins a new chat.
+ * The `status` of a WhatsApp chat says who answers the customer:
+ * - `bot`: the AI attendant, or staff while the attendant is switched off.
+ * - `transferred`: staff. They were called to the chat, but haven't answered yet.
+ * - `active`: staff. They have taken over the chat, or begun it themselves.
+ * - `resolved`: nobody, because the chat is closed. The customer's next message begins a new chat.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -135,7 +135,8 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
 
 /** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // Otherwise, the AI attendant would take back a chat that needs staff.
+  // If staff were already called for another reason, 'late' doesn't replace it, because the AI attendant takes back
+  // chats with the reason 'late'.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
@@ -210,7 +211,6 @@ export function returnToAttendant(conversationId: number): void {
   const chat = findChat(conversationId);
   if (chat) answerCounts.delete(addressOf(chat));
   for (const message of awaitingMessages(conversationId)) {
-    // Otherwise, staff would be called for messages that they have already seen.
     if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });

@@ -28,10 +28,6 @@ export function describeNotice(notice: Notice): { title: string; description: st
   };
 }
 
-/**
- * The texts of one notification for many orders that came at once, so that they don't fill the whole list under the
- * bell.
- */
 export const describeOrders = (count: number, first: number | string, last: number | string) => ({
   title: `${count} Novos Pedidos`,
   description: `Pedidos #${first} a #${last}`,

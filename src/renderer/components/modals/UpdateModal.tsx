@@ -20,7 +20,6 @@ export function UpdateModal() {
     setStatus('downloading');
     const failure = 'Ocorreu um erro no download da atualização.';
     const download = await orReason(invoke(IpcChannel.SYSTEM_DOWNLOAD_UPDATE), failure);
-    // If the download failed, the dialog offers the update again.
     if (!download) return setStatus('available');
     setDownloadPath(download.path);
     setStatus('ready');

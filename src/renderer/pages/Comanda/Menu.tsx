@@ -95,7 +95,10 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** This page can't add options, so the price would be too low. */
+/**
+ * True if the dish can't be ordered without an option that costs extra. Waiters can't choose options on this page, so
+ * the dish would be sold too cheaply.
+ */
 const needsPaidOption = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 

@@ -23,7 +23,8 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // Without `capture`, Escape would close an open dialog and leave the sale, too.
+    // `capture` runs this before an open dialog handles Escape. Otherwise, the dialog would be closed already, and
+    // Escape would also leave the sale.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

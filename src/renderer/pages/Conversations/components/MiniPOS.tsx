@@ -23,7 +23,10 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
-/** Kept while another chat is open. Otherwise, a repeated sale would make two orders. */
+/**
+ * Gives each chat's sale its id. Kept outside the component, so that a sale has the same id if staff open another chat
+ * before they retry it.
+ */
 const saleIdsByChat = new Map<number, ReturnType<typeof requestIds>>();
 
 /**

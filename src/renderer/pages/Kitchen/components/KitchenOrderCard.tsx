@@ -79,7 +79,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      {/* `pt-24` keeps the sticky button from covering the first dish. */}
+      {/* The sticky button below can't move up into this padding, so it never covers the first dish. The list's
+          `-mt-24` closes the gap. */}
       <div className="pt-24">
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">

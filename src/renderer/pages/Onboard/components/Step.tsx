@@ -11,7 +11,6 @@ interface StepProps {
   children?: ReactNode;
 }
 
-/** The common layout of the wizard's steps. */
 export function Step({ title, description, action, footer, children }: StepProps) {
   return (
     <section aria-label={title}>

@@ -21,7 +21,8 @@ interface HistoryTabProps {
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
-  // After `data` was reloaded, orders could be missing between the two lists.
+  // Drops the older orders when `data` is reloaded: `data` may now end at a newer order, so the orders in between would
+  // be missing.
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
   const last = orders.at(-1);
