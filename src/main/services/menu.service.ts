@@ -89,7 +89,8 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food's menu only contains active categories, so it must be uploaded again.
+        // 99Food lists only active categories, so it gets ZarnFood's whole menu again. iFood gets only those of the
+        // category's dishes that it doesn't have yet.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -265,7 +266,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // Place 0 is the default, so it may never have been sent.
+  // If any row has moved, also return the one at place 0. This is the default, so iFood may never have been told.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

@@ -29,7 +29,6 @@ export class CloudCopy {
   }
 
   async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
-    // Otherwise, the caller would reconnect a store that staff have disconnected.
     if (this.isToBeRemoved()) {
       await this.tryRemoval();
       return undefined;
@@ -97,7 +96,8 @@ export class CloudCopy {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // Without an answer, the caller mustn't disconnect the store.
+    // A request without an answer counts as a refused sign-in, because the caller disconnects the store if this returns
+    // false.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

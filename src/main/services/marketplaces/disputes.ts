@@ -98,7 +98,6 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
   });
 }
 
-/** Shows the order as "customer wants to cancel" only while one of its disputes still needs the restaurant's answer. */
 function refreshCancellationRequest(orderId: string): void {
   const isOfOrder = and(eq(orderDisputes.orderId, orderId), inArray(orderDisputes.action, CANCELLATIONS));
   const open = listDisputes(isOfOrder!).find((dispute) => stageOf(dispute) === 'restaurant');
@@ -106,7 +105,10 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/** iFood itself accepts some disputes that expire. */
+/**
+ * Statuses of disputes whose refund may be booked already, so that it isn't booked twice. `EXPIRED` is one of them,
+ * because iFood itself accepts some disputes when they expire.
+ */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 export function applyPartialRefund(disputeBefore: Dispute, refund: number): void {

@@ -148,7 +148,8 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // Otherwise, these settings would be lost when the store is connected again.
+      // If no store is connected, save the new settings with the former store's data, so that they apply when that
+      // store is connected again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
@@ -167,8 +168,8 @@ export class Integration {
   }
 
   /**
-   * Removes the store's record. `isLost`: staff haven't disconnected the store themselves, so it gets its settings back
-   * when it is paired again.
+   * Disconnects the store. Pass `isLost` if staff haven't asked for this: the store then gets its settings back when it
+   * is connected again.
    */
   remove({ isLost = false } = {}): void {
     transaction(() => {
@@ -229,7 +230,6 @@ export class Integration {
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
-      // Once staff have disconnected the store, it never counts as lost again.
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }
   }

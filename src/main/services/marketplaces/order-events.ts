@@ -30,8 +30,8 @@ interface Marketplace {
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
   /**
-   * Confirms the order and resolves to its status at the marketplace: still `new` if the marketplace refused. Rejects
-   * if it neither accepted nor refused.
+   * Confirms the order at the marketplace, and resolves to the order's status there. After a refusal, this is `new`.
+   * Rejects if ZarnFood should try again, for example after a timeout.
    */
   confirm: (orderId: string) => Promise<OrderStatus>;
   /** Books what the marketplace owes for an order. A second call for the same order changes nothing. */
@@ -90,7 +90,6 @@ export class OrderEvents {
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
       const canGiveUp = isTold && isTooOld && isRefusal(error, NOT_READY_YET);
-      // After this error, the marketplace sends the event again.
       if (!canGiveUp) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -161,7 +160,8 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The next event stores the order's new status.
+    // The order has another status at the marketplace, such as cancelled. An event will bring that status, so only
+    // reload the screens here.
     else announce('orders:updated', null);
   }
 

@@ -9,9 +9,7 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 export interface SoldItem {
   /** Usually the product's id in ZarnFood, but another id if staff created the item on 99Food's own page. */
   productId?: string | null;
-  /** The item's id at 99Food. */
   ninefoodItem?: string | null;
-  /** The item's code, or an id if it has no code. */
   code?: string | null;
   name: string;
 }
@@ -52,7 +50,10 @@ const readMenu = (): Known[] =>
     .orderBy(asc(products.id))
     .all();
 
-/** iFood may still send a code for the product that had it before. */
+/**
+ * Finds the ordered product if its code now belongs to another product, `owner`. iFood may still use the code for the
+ * product that had it before.
+ */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
@@ -70,7 +71,8 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // The same number may be another product's code, so the name must fit too.
+    // If a product has no code, iFood gets its id as code. The name must fit too, because an item at iFood may have the
+    // same number as its code from the restaurant's former program.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
     menu.find(isCode) ??

@@ -27,7 +27,6 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** Makes sure that no other dish has the typed code. */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
@@ -53,7 +52,8 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 /** Makes sure that no two dishes have the same code, as they may in an imported menu. */
 export function makeCodesUnique(): void {
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
-  // Dishes whose code staff chose come first, so that they keep it.
+  // Sort dishes with their id as code to the end. If two dishes have the same code, the first one keeps it, and that
+  // should be the dish whose code staff have chosen.
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
   const takenItems = new Set<string>();

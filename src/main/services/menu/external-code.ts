@@ -1,6 +1,6 @@
 /**
- * A product's stored `external_code` is a plain code such as "17". Once iFood has the product, iFood's two ids surround
- * the code: "itemId:17:productId".
+ * The parts of a product's `external_code` in the database. This is a plain code such as "17", or, if iFood has the
+ * product, the code between iFood's two ids for it: "itemId:17:productId".
  */
 export interface ExternalCode {
   itemId: string;
@@ -40,7 +40,6 @@ export const tieTo = (stored: string | null, link: ExternalCode): string =>
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** Replaces the code, but keeps iFood's two ids. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
   // If staff have emptied the field, the old code stays, because iFood's orders still name the dish by this code.

@@ -7,7 +7,10 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-/** Imported rows keep their ids where these are free. */
+/**
+ * Returns a function that chooses the id of an imported row: the row's known id if that is free, otherwise a new id
+ * above all known ones.
+ */
 export function idChooser(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,
@@ -19,7 +22,6 @@ export function idChooser(
       .all()
       .map(({ id }) => id),
   );
-  // Otherwise, a new row could take the id of a later one.
   let highest = Math.max(highestIdEver(table), ...[...knownIds].map((knownId) => readId(knownId) ?? 0));
   return (knownId) => {
     const id = readId(knownId);
