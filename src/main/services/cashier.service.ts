@@ -95,7 +95,10 @@ export class CashierService {
     });
   }
 
-  /** Call this before changing the order, because it needs the old total and status. */
+  /**
+   * Records the refund of an order that was paid in an earlier cash session. Call this before changing the order's total
+   * or status, because the refund depends on both.
+   */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db
@@ -104,7 +107,6 @@ export class CashierService {
         .innerJoin(cashSessions, eq(cashSessions.id, orders.cashSessionId))
         .where(and(eq(orders.id, orderId), isReceived, eq(cashSessions.status, 'closed')))
         .get();
-      // An order of the open session needs no entry: that session's sums are calculated from its orders.
       if (!paid) return;
       const { order, session } = paid;
       // Sessions closed by earlier versions didn't store their sales. Store them before the order changes.

@@ -89,7 +89,6 @@ export class FinancialService {
       const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
       if (!order) throw new Refusal('Pedido não encontrado');
       const booked = findRefund(order.id, amount, disputeId);
-      // iFood may report a refund twice.
       if (booked) {
         if (disputeId) db.update(cashMovements).set({ disputeId }).where(eq(cashMovements.id, booked.id)).run();
         return;

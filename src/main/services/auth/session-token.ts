@@ -20,10 +20,6 @@ const secret = new TextEncoder().encode(APP_CONFIG.JWT_SECRET);
 
 const payload = z.object({ id: z.number(), email: z.string().optional(), signedInBy: z.string().optional() });
 
-/**
- * Creates a sign-in token that is valid for `expiresIn`. It becomes invalid sooner if the person's password or PIN
- * changes, because `signedInBy` then differs.
- */
 export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_EXPIRY): Promise<string> {
   const person = 'email' in holder ? findUser(holder.id) : findTeamMember(holder.id);
   return new SignJWT({ ...holder, signedInBy: person?.signedInBy })
@@ -43,7 +39,6 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/** `evenExpired` is only for this computer's window, which stays signed in until it is closed. */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);

@@ -12,7 +12,10 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/** The backups' paths aren't in the database, because a restore would replace them. */
+/**
+ * The key in `store` for the list of backups made on this computer. The list isn't in the database, because restoring a
+ * backup replaces the database.
+ */
 const OWN_BACKUPS = 'backups_made_here';
 
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');

@@ -60,7 +60,10 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/** Otherwise, the AI attendant could answer a message or place an order a second time. */
+/**
+ * Hands chats that are unfinished in the restored backup to staff. The AI attendant may have finished them since the
+ * backup was made, and would answer or order a second time.
+ */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

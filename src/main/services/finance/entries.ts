@@ -27,7 +27,6 @@ interface Origin {
   list: (limit: number, offset: number) => PromiseLike<FinancialEntry[]>;
 }
 
-/** The restaurant's books for a period. Without a date in the request, only payables and receivables are returned. */
 export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
   const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);
   const period = {

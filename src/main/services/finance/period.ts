@@ -26,7 +26,6 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
     end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
   );
 
-/** A year with five digits can't be compared as text. */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
 /** Converts a stored UTC time to the restaurant's local time, even if summer time begins or ends within the period. */

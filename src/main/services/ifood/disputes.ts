@@ -68,7 +68,6 @@ function customerNotes({ metadata }: JsonRecord): string {
   );
 }
 
-/** Handles the event with which iFood reports an answer to a dispute, or the dispute's result. */
 export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: string): void {
   const settlement = readSettlement(metadata);
   const { outcome, disputeId, alternative } = settlement;

@@ -87,7 +87,10 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-/** With a code that two dishes share, the wrong dish could get the new price. */
+/**
+ * Returns the code of each iFood item by the item's id. Codes that two dishes share are left out, because the wrong dish
+ * could get the new price.
+ */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {

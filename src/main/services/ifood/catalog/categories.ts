@@ -61,7 +61,8 @@ export async function syncCategory(
 }
 
 /**
- * Switching a category at iFood doesn't affect dishes that iFood has in another category, so their status is queued.
+ * Queues the status of those of the category's dishes that iFood lists in another category, because switching the
+ * category at iFood doesn't affect them.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -75,7 +76,8 @@ export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(c
 export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
-  // iFood hides a category's dishes while the category is off sale.
+  // The dish's category is off sale. iFood hides all dishes in such a category, so only a dish that iFood lists in
+  // another category must be taken off sale itself.
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
   const isHiddenWithCategory = !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
   return isHiddenWithCategory;

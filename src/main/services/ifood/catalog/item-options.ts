@@ -11,10 +11,12 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/** Returns iFood's path of our photo. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/** iFood deletes every option that isn't sent. */
+/**
+ * Returns the option groups to send to iFood with a dish. They include options that exist only at iFood, because iFood
+ * deletes every option that isn't sent.
+ */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
   const optionsToKeep =

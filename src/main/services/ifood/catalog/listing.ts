@@ -17,7 +17,8 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // Without a description, ZarnFood sends iFood the dish's name.
+  // A description that equals the name counts as missing, because ZarnFood sends iFood the name as the description if a
+  // dish has none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

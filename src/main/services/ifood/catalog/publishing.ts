@@ -27,7 +27,10 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-/** Only the parts in `changed` overwrite what staff have edited at iFood. */
+/**
+ * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are copied from iFood's menu, so that changes that
+ * staff have made on iFood's own page aren't overwritten.
+ */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
@@ -155,7 +158,10 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   return !mustAddOption;
 }
 
-/** Otherwise, iFood would list the dish twice. */
+/**
+ * If iFood's menu already has a dish of this name, links it with ours. Without the link, sending our dish would add it
+ * to iFood's menu a second time.
+ */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -179,7 +185,6 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // Otherwise, iFood would sell the dish for 0.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.

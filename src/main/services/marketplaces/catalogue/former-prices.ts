@@ -25,7 +25,6 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
     ),
   );
 
-/** Prices that are already stored stay as they are. */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
   const prices = { ...readPrices('price'), ...noted[platform] };
@@ -34,7 +33,8 @@ export function addFormerPrices(platform: SyncPlatform): void {
 
 /** Stores our current prices in place of those stored earlier. */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // Otherwise, the first connection overwrites the prices that staff have set for this marketplace.
+  // When the first store is connected, leaves out the prices that staff have set for this marketplace alone. The menu
+  // comparison then treats them as new and doesn't overwrite them.
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
