@@ -34,7 +34,10 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 
 type Found = Pick<Product, 'id' | 'name'>;
 
-/** Finds the product that staff linked to this item on an earlier invoice. */
+/**
+ * Returns the product that this item was linked to on the supplier's earlier invoices. A link that may belong to one of
+ * `others`, the other items of the new invoice, doesn't count.
+ */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
   const { itemCode, itemName } = item;
@@ -63,7 +66,10 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/** Limits a search to products that have this barcode or were invoiced with it. */
+/**
+ * Returns an SQL condition for products that have the item's barcode or were invoiced with it. If the barcode doesn't
+ * identify a single product, returns undefined, which allows all products.
+ */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;

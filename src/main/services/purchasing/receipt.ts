@@ -67,6 +67,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // The new price also applies to the goods that are still to come.
+  // Returns the price difference for all goods that were missing before this delivery, because the new price also
+  // applies to those that are still to come.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -125,7 +125,6 @@ const findStuck = (now: Date): Promise<Order[]> =>
 /** An SQL condition for active orders that haven't changed for longer than the kitchen's alert time. */
 function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
-  // Only whole minutes count: with an alert time of 20 minutes, an order is late after 21 minutes.
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));
   return and(
     inArray(

@@ -29,7 +29,6 @@ export function resultColumns(lines: StockCountLine[]): Partial<StockCount> {
   };
 }
 
-/** Call this when the stock is corrected. Otherwise, approving a count would correct it twice. */
 export function updateUnapprovedCounts(
   systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined,
 ): void {

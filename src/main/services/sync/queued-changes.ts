@@ -19,7 +19,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // Before the menus are compared, a dish could be added to the platform twice.
+  // `queuedMatch` is the queued comparison of ZarnFood's menu with the platform's menu. Most other changes wait for it,
+  // because a dish that the platform already has could be added there again.
   const areStaffDeciding = queuedMatch.status === 'undecided';
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
@@ -43,7 +44,10 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/** Deletes changes that were sent. An edit made meanwhile stays queued. */
+/**
+ * Removes changes from the queue after they were sent. If staff edited a dish again during the sending, its change stays
+ * queued.
+ */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
@@ -78,7 +82,10 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/** The platform already has this price. Sending it again would end a special offer there. */
+/**
+ * Removes the price from a dish's queued change, because the platform already has this price. Sending it again could end
+ * a special offer on the platform.
+ */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
@@ -135,7 +142,6 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
     .where(isUnchanged(change))
     .run();
 
-/** Not for sold-out dishes: customers could still order them meanwhile. */
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {
   const { entityType, entityId } = menuSyncQueue;
   const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));

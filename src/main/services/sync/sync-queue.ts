@@ -58,7 +58,10 @@ export function enqueueSync(
   }
 }
 
-/** Sends what has changed since `before` to iFood, 99Food and the web menu. */
+/**
+ * Queues what an edit has changed in dishes. `before` holds the dishes as they were before the edit. `also` adds changes
+ * that a comparison of the dishes can't find, such as new options, as `CHANGED` bits.
+ */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -117,7 +120,6 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
   }
 }
 
-/** Call this after a menu import. `from` is the platform whose menu was imported. */
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
@@ -251,9 +253,11 @@ function pushToQueue(
   }
 }
 
-/** How long a change waits, so that further edits are sent with it. */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/** At least three seconds must pass, and the queue's times may be a second off. */
+/**
+ * How long an upload of the web menu waits for further edits. It must be at least three seconds. The fourth is added
+ * because the queue's times have no fractions of a second.
+ */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */

@@ -40,7 +40,10 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-/** Divides the bill's unused discount among its orders. */
+/**
+ * Divides the discount that payments haven't used up among the bill's orders. Each order keeps its own discount if
+ * possible, and none gets more than its unpaid amount.
+ */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {

@@ -41,7 +41,6 @@ export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesIn(menu);
   for (const { holder, stored, file } of findLost()) {
-    // The dish may have got a new picture since the backup.
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }

@@ -74,7 +74,6 @@ export function readWebOrder(record: unknown): ReadOrder {
   const orderType = ORDER_TYPES[order.type] ?? 'delivery';
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
-    // The guests are in the restaurant, so staff needn't check the order first.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },

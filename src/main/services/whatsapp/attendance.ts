@@ -166,7 +166,8 @@ export function endDelivered(orderId: number): void {
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || wasLeftToStaff(id) || haveStaffSpokenLast(id)) return;
-  // `getSession` leaves out the dishes of a finished order. Any dishes in this cart are for another order.
+  // Closes the chat only if the cart is empty. `getSession` leaves out the delivered order's dishes, so any dishes in
+  // the cart are for another order that the customer has begun.
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }

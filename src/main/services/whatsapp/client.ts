@@ -5,7 +5,6 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 
 /** A message from a customer. All ways to connect to WhatsApp deliver messages in this form. */
 export interface IncomingMessage {
-  /** Messages from two senders may have the same id. */
   id: string;
   /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
   address: string;
@@ -29,7 +28,6 @@ export interface OutgoingFile {
 }
 
 export interface OutgoingMessage {
-  /** With a new id, a retry would reach the customer twice. */
   id: string;
   content: string | OutgoingFile;
 }

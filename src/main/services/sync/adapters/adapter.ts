@@ -16,7 +16,10 @@ export interface Adapter {
   isConnected: () => boolean;
   /** Returns a function that sends a change. Each batch gets its own function, which can cache the platform's menu. */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /** True for changes that can't wait for a decision by staff, such as a sold-out dish. */
+  /**
+   * True for a change that is sent even while staff are choosing between ZarnFood's menu and the platform's menu, for
+   * example when a dish is sold out.
+   */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
