@@ -63,7 +63,10 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /** The server for the waiters' phones always starts with the program, even if this is off. */
+  /**
+   * Whether staff have switched on the server for the waiters' phones. This is only shown: ZarnFood starts the server at
+   * every launch, even if staff have switched it off.
+   */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -81,7 +84,10 @@ export const SETTINGS = {
   digital_menu_sync_pending: setting(onOff, false),
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
-  /** Web menu orders that couldn't be stored yet: each id with a time after which the customer ordered. */
+  /**
+   * Web menu orders that couldn't be stored yet. Each order's id is kept with the earliest time at which the customer can
+   * have ordered, in milliseconds since 1970.
+   */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),
@@ -101,9 +107,9 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options that exist only at iFood. iFood would delete them if ZarnFood sent the dish without them.
-   * `{ "12": { "a1": 5 } }` means that dish 12 has iFood's option `a1` in our option group 5. If the option is in none
-   * of our groups, null replaces the 5.
+   * Options that exist only at iFood. ZarnFood includes them whenever it sends the dish, because iFood deletes options
+   * that are missing. `{ "12": { "a1": 5 } }` means that dish 12 has iFood's option `a1` in our option group 5. Null
+   * instead of 5 means that the option is in none of our option groups.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**

@@ -47,7 +47,10 @@ interface ConversationState {
   loading: boolean;
   /** The number of unread messages. Chats that the AI attendant handles alone aren't counted. */
   totalUnread: number;
-  /** What is stored for the selected chat: its cart, and the AI attendant's notes as `state`. */
+  /**
+   * The selected chat's `cart`, and as `state` what else the AI attendant remembers of the chat. Null until both are
+   * loaded.
+   */
   activeSession: AiSession | null;
   /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
   sidebarMode: 'pos' | 'info';
@@ -75,7 +78,6 @@ interface ConversationState {
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /** Loads a chat's cart and the AI attendant's notes. */
   fetchSession: (id: number) => Promise<boolean>;
   /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
@@ -202,7 +204,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        // The loaded list may lack this chat.
         if (!entryOf(id)) await get().fetchConversations();
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;

@@ -26,7 +26,10 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if the phone number belongs to another customer. Nothing was stored, and this record is that customer. */
+  /**
+   * True if nothing was stored, because a customer with another name already has the phone number. This record is then
+   * that customer's.
+   */
   isTaken?: true;
 };
 
@@ -34,8 +37,8 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, a customer who has another name
-   * isn't changed.
+   * Adds a customer. If the phone number is already stored, updates its customer instead. With `keep: 'name'`, a
+   * customer who is stored under a different name isn't changed.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**

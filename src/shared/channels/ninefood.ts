@@ -13,7 +13,10 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /** True if our last upload deletes dishes at 99Food that ZarnFood couldn't read. */
+  /**
+   * True if our last menu upload replaced all of 99Food's menu, even dishes that ZarnFood couldn't read. An upload that
+   * follows soon must not bring these dishes back.
+   */
   deletesUnread?: boolean;
 }
 

@@ -25,7 +25,10 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /** Staff must fix a problem with our menu, or with the menu of `marketplace`. */
+  /**
+   * Staff must solve a problem with a menu, such as a repeated code. The notice has a button that opens the settings of
+   * `marketplace` or, if it is missing, ZarnFood's menu.
+   */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

@@ -91,7 +91,10 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /** The invoice's lines that staff can still match to a product. */
+  /**
+   * The invoice's lines. If goods from an earlier import of this invoice are already in the stock, only the lines that
+   * have no product yet.
+   */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */
@@ -121,7 +124,6 @@ export interface PurchaseChannels {
 
   /** Reads an invoice for the screen. Nothing is stored. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
-  /** Creates a purchase order from an invoice. `matches` links the invoice's lines to our products. */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;
     matches?: InvoiceMatch[];

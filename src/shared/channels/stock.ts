@@ -89,7 +89,6 @@ export interface ReplenishmentSuggestion {
   currentStock: number;
   stockUnit: string;
   minStock: number;
-  /** The product's maximum stock, or 0 if it has none. */
   maxStock?: number;
   /** How much is used on an average day. Only set if the suggestions are based on past sales. */
   avgDailySales?: number;

@@ -4,13 +4,15 @@ import { number, recordId } from './fields';
 
 const adjustment = {
   /**
-   * - `fixed`: adds `value` reais.
-   * - `percentage`: adds `value` per cent.
-   * - `equalize`: removes the marketplace's special prices.
+   * How the prices change: `fixed` adds `value` reais, `percentage` adds `value` per cent. `equalize` deletes the
+   * marketplace's own prices, so that the general prices apply there.
    */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /** The marketplace whose prices change, such as `ifood`. If it is missing, the general prices change. */
+  /**
+   * `ifood` or `ninefood` changes only the prices at that marketplace, which must be the one that the request is for.
+   * Without `target`, the general prices change.
+   */
   target: z.string().optional(),
 };
 

@@ -105,18 +105,19 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
-  optionsOff: 1024, // take our sold-out options off sale at iFood
+  optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
 } as const;
-/** How to match a marketplace's menu with ours. The numbers can be added up. */
+/** Settings for matching a marketplace's menu with ZarnFood's menu, as bits that can be combined in one number. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store which options of each dish exist only at iFood
+  notesAllOptions: 4, // store for all dishes which options exist only at iFood. Only a database migration sets this bit
 } as const;
 /**
  * The status of a menu change that must be sent to a marketplace:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: the change was already part of a whole menu sent to 99Food.
+ * - `uploaded`: 99Food has got the change in an upload of our whole menu. The change is also sent by itself, because
+ *   99Food shows single changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

@@ -73,7 +73,6 @@ const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   isComplement,
 });
 
-/** In reais, without extras. */
 export const disputedAmount = (metadata: string | null): number =>
   itemsOf(recordOf(parseJson(metadata))).reduce(
     (sum, { amount, quantity }) => sum + reaisOf(amount) * (Number(quantity ?? 1) || 1),

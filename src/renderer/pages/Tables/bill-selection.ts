@@ -72,7 +72,10 @@ export interface FractionParts {
   partPrice: number;
 }
 
-/** If 0.67 of a pizza is unpaid, it was divided into three parts. */
+/**
+ * Maps the unpaid fraction of a dish to the number of parts into which customers have split it. 0.67 means three parts,
+ * one of them paid.
+ */
 const COMMON_PARTS: [unpaid: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],

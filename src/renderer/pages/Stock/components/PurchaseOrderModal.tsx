@@ -187,7 +187,6 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
   );
 }
 
-/** Without its `id`, a stored line would lose its taxes. */
 const toLine = ({ id, productId, itemName, itemCode, itemEan, quantityOrdered, unit, unitCost }: Line): Line => ({
   id,
   productId,
