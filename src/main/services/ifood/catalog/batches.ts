@@ -88,8 +88,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * Returns the code of each iFood item by the item's id. Codes that two dishes share are left out, because the wrong dish
- * could get the new price.
+ * Returns the code of each iFood item by the item's id. Codes that two dishes share are left out, because the wrong
+ * dish could get the new price.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');

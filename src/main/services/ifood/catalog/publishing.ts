@@ -28,7 +28,7 @@ import { IfoodMenuCache } from './menu-cache';
 const OPTIONS_AT_ONCE = 5;
 
 /**
- * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are copied from iFood's menu, so that changes that
+ * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are copied from iFood's menu, so that edits that
  * staff have made on iFood's own page aren't overwritten.
  */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
