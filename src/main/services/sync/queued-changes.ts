@@ -45,8 +45,8 @@ const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
 /**
- * Removes changes from the queue after they were sent. If staff edited a dish again during the sending, its change stays
- * queued.
+ * Removes changes from the queue after they were sent. If staff edited a dish again during the sending, its change
+ * stays queued.
  */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
@@ -83,8 +83,8 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
     .run();
 
 /**
- * Removes the price from a dish's queued change, because the platform already has this price. Sending it again could end
- * a special offer on the platform.
+ * Removes the price from a dish's queued change, because the platform already has this price. Sending it again could
+ * end a special offer on the platform.
  */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;

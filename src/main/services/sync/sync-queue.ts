@@ -59,8 +59,8 @@ export function enqueueSync(
 }
 
 /**
- * Queues what an edit has changed in dishes. `before` holds the dishes as they were before the edit. `also` adds changes
- * that a comparison of the dishes can't find, such as new options, as `CHANGED` bits.
+ * Queues what an edit has changed in dishes. `before` holds the dishes as they were before the edit. `also` adds
+ * changes that a comparison of the dishes can't find, such as new options, as `CHANGED` bits.
  */
 export function enqueueChanged(
   before: Product[],

@@ -65,8 +65,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
 /**
- * Stores one waiter's and customer's part of a payment as a paid order. `createOrder` isn't used, because it would print
- * the dishes and reduce the stock again.
+ * Stores one waiter's and customer's part of a payment as a paid order. `createOrder` isn't used, because it would
+ * print the dishes and reduce the stock again.
  */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());

@@ -26,8 +26,8 @@ const FRESH_FOR_MS = 60 * 60_000;
 /** Stores new web orders and acknowledges those that could be stored. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The ids of orders that couldn't be stored on an earlier try. Each id has a time: the customer placed the order after
-  // this time.
+  // The ids of orders that couldn't be stored on an earlier try. Each id has a time: the customer placed the order
+  // after this time.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
   // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after
