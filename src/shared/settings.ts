@@ -64,8 +64,8 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /**
-   * Whether staff have switched on the server for the waiters' phones. This is only shown: ZarnFood starts the server at
-   * every launch, even if staff have switched it off.
+   * Whether staff have switched on the server for the waiters' phones. This is only shown: ZarnFood starts the server
+   * at every launch, even if staff have switched it off.
    */
   comanda_active: setting(onOff, false),
 
