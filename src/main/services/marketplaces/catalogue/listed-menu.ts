@@ -26,12 +26,11 @@ export interface ListedOption {
 }
 
 export interface ListedProduct extends ListedOption {
-  /** The item's id at the marketplace. */
   tie: string;
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The item's id at 99Food, if staff created the item there. */
+  /** The item's id at 99Food. Undefined if ZarnFood uploaded the item, because 99Food then uses our product's id. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -57,15 +56,21 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /** Returns the product's id at the marketplace, or an empty text if none is known. */
+  /**
+   * Returns the product's id at the marketplace, or an empty text if none is known. 99Food uses our products' ids, but
+   * only after the first upload of ZarnFood's menu.
+   */
   tieOf: (product: Product) => string;
-  /** Like `tieOf`, but also knows the items that staff created at 99Food. */
+  /**
+   * Returns the product's id at 99Food, even if staff created the item there and ZarnFood never uploaded it. `tieOf`
+   * doesn't return such ids.
+   */
   itemOf?: (product: Product) => string;
   /**
    * Returns an item's id as it is written in the setting `deleted_items`, where 99Food's ids must differ from iFood's.
    */
   keyOf?: (item: string) => string;
-  /** Whether this menu lists extras that belong to no option group. */
+  /** True if this menu also has the extras that belong to no option group in ZarnFood. 99Food's menu lacks them. */
   knowsExtras: boolean;
 }
 

@@ -14,13 +14,19 @@ type Pair = [ListedProduct, Product];
 interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  /** True to match dishes with the same name in order, if nothing else tells them apart. */
+  /**
+   * True to match several dishes of the same name in order, the first with the first, if nothing else tells them apart.
+   * Otherwise, they stay unmatched.
+   */
   inOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
 }
 
-/** Dishes are `unclear` if several have the same name and nothing else tells them apart. */
+/**
+ * Matches the dishes of a marketplace's menu with ZarnFood's: `tied` by a stored id, `found` by name or code. Unmatched
+ * dishes are `unclear` if several have the same name, and `unknown` if ZarnFood has no dish of this name left.
+ */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
   const { deleted, inOrder, usesIdsAsCodes } = options;
@@ -53,11 +59,12 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Codes from another program could match the wrong dishes.
+  // Checks whether the marketplace's codes are ZarnFood's: most dishes with equal codes must have equal names, too.
+  // Codes from another program would match the wrong dishes.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // Each pizza size may be a category with its own "Calabresa".
+  // Compares the category as well as the name, because each pizza size may be a category with its own "Calabresa".
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

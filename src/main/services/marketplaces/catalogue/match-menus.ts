@@ -24,12 +24,14 @@ import { findExtrasGroup, pairByName } from './product-writer';
 /*
  * How a marketplace's menu is matched with ZarnFood's:
  *
- * - Dishes are matched by name or code. Then the item's id is stored with our dish, so that both may be renamed.
+ * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish, so that the two dishes
+ *   stay matched if one is renamed.
  * - Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, both prices stay.
- * - If the marketplace still lists ZarnFood's old price, it gets the new one.
+ * - If the marketplace still lists a price that staff have since changed in ZarnFood, the new price applies there, too.
  * - A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
  *   sale in ZarnFood.
- * - After an old backup was restored, the marketplace's menu decides what is on sale.
+ * - After an old backup was restored, ZarnFood's menu is out of date. So prices and sold-out dishes are copied from the
+ *   marketplace's menu.
  */
 
 type Pair = [ListedProduct, Product];
@@ -39,7 +41,6 @@ interface MatchOptions {
   usesIdsAsCodes?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
-  /** True after an old backup was restored. The marketplace's prices and sold-out dishes then count. */
   isOurMenuOlder?: boolean;
   notesAllOptions?: boolean;
 }
@@ -103,7 +104,6 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
   if (priceAt(from, product) === price) settlePrice(from.platform, id);
-  // Staff may have set this price before iFood was connected.
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 
@@ -155,7 +155,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // 99Food's menu has no `productExtras`.
+    // Extras without an option group (`productExtras`) are only sold at iFood, so no other marketplace's menu has them.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
     // probably only been paused.

@@ -48,7 +48,6 @@ export class ProductWriter {
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** By product id: the options that only iFood has. */
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
   /** The other marketplaces that sell the product being saved. */
@@ -185,7 +184,10 @@ export class ProductWriter {
     }));
   }
 
-  /** Rows that are returned with only their `id` stay as they are stored. */
+  /**
+   * Returns the options or option groups to save. Without `replace`, those that only ZarnFood has are kept: a row that
+   * consists of nothing but its `id` isn't changed.
+   */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -198,15 +200,10 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /**
-   * Returns the columns to save. Without `replace`, a known product or option keeps its general price and photo: the
-   * listed price is stored for this marketplace only.
-   */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
-    // The marketplace may still list our old price.
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
@@ -216,7 +213,6 @@ export class ProductWriter {
     };
   }
 
-  /** Keeps the prices at the other marketplaces when the general price changes. */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
@@ -237,7 +233,10 @@ export class ProductWriter {
   }
 }
 
-/** Finds the group that ZarnFood created at iFood for the dish's extras. */
+/**
+ * Returns the option group at iFood that holds the extras which belong to no group in ZarnFood. ZarnFood creates this
+ * group for the dish, because iFood only accepts extras in groups.
+ */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
@@ -245,7 +244,6 @@ export function findExtrasGroup(
   const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
   const candidates = listed.filter(isNamesake);
   const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
-  // Of several groups with this name, ZarnFood's own is the last.
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
