@@ -85,8 +85,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet. Each order's id is kept with the earliest time at which the customer can
-   * have ordered, in milliseconds since 1970.
+   * Web menu orders that couldn't be stored yet. Each order's id is kept with the earliest time at which the customer
+   * can have ordered, in milliseconds since 1970.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
