@@ -25,7 +25,10 @@ export function readExtraGroups(productId: number): ProductDetails['extraGroups'
 export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
-/** 'changes' keeps options that aren't given. 'import' keeps the marketplaces' own prices. */
+/**
+ * By default, saving deletes options that are missing in the given list, and a new price clears the option's iFood and
+ * 99Food prices. 'changes' keeps the missing options, 'import' keeps those prices.
+ */
 type SaveMode = 'changes' | 'import';
 
 /** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
@@ -106,7 +109,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Otherwise, iFood would keep deleted options off sale, even if staff add them again.
+  // Deleted options that were sold out also count as switched. Otherwise, iFood would keep them off sale if staff add
+  // them again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -126,7 +130,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/** A new price also replaces the option's own prices at iFood and 99Food. */
+/** If the general price changes, clears the old iFood and 99Food prices, so that the new one applies there as well. */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>

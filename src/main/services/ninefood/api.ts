@@ -140,7 +140,7 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // 99Food reads the token here for some requests, and in the body for others.
+    // Send the token in a header as well, because 99Food doesn't read it from the body for some requests.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

@@ -11,7 +11,6 @@ export interface DesktopNotice {
 /** After a notice is shown, further notices with the same title are collected for this long. */
 const COLLECTING_MS = 3000;
 
-/** The collected notices, by their title. */
 const collected = new Map<string, DesktopNotice[]>();
 
 export function showDesktopNotice(notice: DesktopNotice): void {

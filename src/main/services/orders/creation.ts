@@ -50,7 +50,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // An order with a WhatsApp source would open a closed register.
+    // Treat orders from waiters' phones as counter orders here. Otherwise, a phone could open a closed cash register,
+    // because orders with the source "whatsapp" do that.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

@@ -30,7 +30,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** Must be shorter than the 5 seconds after which a closing program is ended. */
+/** A closing program starts new entries only for this long, because it is ended after 5 seconds at the latest. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -42,7 +42,10 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
   handlers.set(kind, handler);
 }
 
-/** Call this in the transaction that changes the order, or a crash could lose the ticket. */
+/**
+ * Queues work for an order, such as printing its ticket. Call this in the transaction that changes the order, so that a
+ * crash can't lose the ticket.
+ */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
   kinds: OutboxKind[],

@@ -27,7 +27,6 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/** Marks an order that was paid before it was prepared as ready and delivered. */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

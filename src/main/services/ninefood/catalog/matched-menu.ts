@@ -90,7 +90,8 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // Otherwise, option groups that staff have deleted in ZarnFood would stay at 99Food.
+    // If 99Food's menu wasn't uploaded from ZarnFood, none of its groups has our id. A group that staff added at 99Food
+    // then looks like one that they deleted in ZarnFood.
     if (!this.hasOurNumbers) return [];
     const ids = this.findItem(dish)?.app_modifier_group_ids ?? [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
@@ -135,7 +136,7 @@ export class MatchedMenu {
     };
   }
 
-  /** Puts the dishes that only 99Food has into their categories. */
+  /** Adds dishes that only 99Food has to our matching categories. Where we have none, adds 99Food's category. */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);
     const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>

@@ -36,7 +36,8 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  // An older menu may undo a change that the last menu contains.
+  // If 99Food is processing several menus, an older one may undo this change for minutes. So send the change again,
+  // even if the newest menu contains it.
   const evenIfUploaded = menus > 1;
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }

@@ -43,7 +43,10 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-/** Throws if uploading our menu would delete items that only 99Food has. */
+/**
+ * Throws if uploading our menu would delete dishes or options that only 99Food has. Staff are notified, and must first
+ * choose which menu to keep.
+ */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
@@ -83,7 +86,8 @@ function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: 
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // If this id was never used here, staff can't have deleted it.
+    // If this database has never used the id, the dish or option was lost when an old backup was restored. So staff
+    // didn't delete it on purpose.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -72,7 +72,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // The menu that 99Food is processing may undo the new status.
+    // Keep the change in the queue while 99Food is processing an uploaded menu, because that menu may undo the new
+    // status.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -152,7 +153,8 @@ async function refuseIfStillSold(
 
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // If staff switch the dish again, the entry differs and is sent.
+    // Remember the whole queue entry, not only its id. If staff switch the dish again, its entry changes, so the new
+    // status is sent.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

@@ -40,7 +40,6 @@ export function markSyncPending(): void {
 
 export async function uploadMenu({
   report = () => {},
-  // Dishes that the previous upload is still deleting must not return.
   isReplacing = isProcessingMenu() && getSettings().deletesUnread === true,
   menuCache = new NinefoodMenuCache(),
 }: Upload = {}): Promise<void> {
@@ -80,7 +79,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // After the first upload, queued changes could hit wrong dishes in 99Food's old menu.
+    // After the first upload, drop all queued changes. Until 99Food has processed our menu, their ids could mean other
+    // dishes there.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
@@ -90,7 +90,6 @@ export async function uploadMenu({
 
 const SWITCHES_EVERY_MS = 1000;
 
-/** Returns the photos' URLs by dish id. */
 async function publishPhotos(
   report: Report,
   menuCache: NinefoodMenuCache,
