@@ -38,7 +38,8 @@ export function compareWithBackup(
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions used the creation date as the mark, which another computer may share.
+  // Earlier versions used the restaurant's creation date as the mark. Another computer may have the same date, so this
+  // also checks that no order or message of the backup is missing here.
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
@@ -71,7 +72,6 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
-      // Both offsets apply only to ids above this one.
       const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
       return [table, [translate(lastWithoutOffset, toNewId), translate(lastWithoutOffset, toMarkedId)]];
     });

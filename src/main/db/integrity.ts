@@ -40,7 +40,6 @@ export const checkIntegrity = (file: string): Promise<void> => runInWorker({ fil
 export const copyDatabase = (source: string, file: string): Promise<void> => runInWorker({ source, file });
 
 async function runInWorker(files: { file: string; source?: string }): Promise<void> {
-  // A string, because the built program has no separate file for the thread.
   const worker = new Worker(COPY_AND_CHECK, { eval: true, workerData: { ...files, program: import.meta.url } });
   const [{ found, code = 'SQLITE_CORRUPT' }] = (await once(worker, 'message')) as [{ found: string; code?: string }];
   if (found !== 'ok') throw new Database.SqliteError(found, code);

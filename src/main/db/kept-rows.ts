@@ -1,14 +1,17 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * A restore replaces this computer's database by a backup. Open orders must not be lost, so they are first copied to
- * the backup.
+ * A restore replaces this computer's database with a backup. Before that, this SQL copies what must not be lost, such
+ * as open orders, from this computer's database (`present`) to the backup (`backup`).
  *
- * In this SQL, `present` is this computer's database, and `backup` is the backup. Order 101 must be the same order in
- * both. `renumbering.ts` takes care of that.
+ * Rows are matched by their ids. In another computer's backup, order 101 is a different order, so `renumbering.ts`
+ * first gives this computer's rows new ids.
  */
 
-/** 99Food may still sell a deleted dish, so its id must not be used again. */
+/**
+ * Raises the backup's id counters to this computer's, so that no new dish gets the id of a deleted one. 99Food may
+ * still sell the deleted dish under that id.
+ */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -45,7 +48,10 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
-/** Saves the present menu, because the marketplaces still show it after the restore. */
+/**
+ * Copies the dishes' ids at the marketplaces to the backup, and saves ZarnFood's present menu there. After the restore,
+ * only the differences from that menu are sent to the marketplaces.
+ */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO backup.settings (key, value) SELECT 'undone_menu', json_object(
@@ -115,7 +121,10 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
     WHERE customer_id NOT IN (SELECT id FROM backup.customers);
 `;
 
-/** WhatsApp doesn't send these messages again. */
+/**
+ * Copies chats with new messages to the backup, because WhatsApp doesn't deliver these messages again. Other chats only
+ * get their present status.
+ */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE backup.conversations AS backup SET customer_id = present.customer_id,
@@ -198,7 +207,10 @@ const IS_NEW_AND_OPEN = `(
   status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
-/** Online orders aren't sent a second time. */
+/**
+ * Copies new open orders from the marketplaces, WhatsApp and the web menu to the backup, because they aren't sent
+ * again. Orders that are open in the backup get their present status.
+ */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);
 

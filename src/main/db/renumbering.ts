@@ -66,7 +66,10 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/** A new order must never get the id of an old one. */
+/**
+ * Raises the backup's id counters above all ids that this computer has used, after renumbering. Otherwise, a new order
+ * could get the id of a deleted one.
+ */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
@@ -77,14 +80,17 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/** Copy a table after the tables that it refers to. Their new ids are needed. */
+/**
+ * Copies this computer's rows to the database `present` under their new ids. Each table is copied after the tables that
+ * its foreign keys refer to, because their new ids are needed.
+ */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const isNotInBackup = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
   /**
-   * Records the backup's id for each row that is in both databases. `joinClause` says how to match them, for example
-   * `USING (name)`.
+   * Finds the rows that both databases contain, such as waiters with the same name (`USING (name)`). This computer's
+   * row gets the id that it has in the backup.
    */
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
@@ -112,7 +118,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // A customer may have only one open chat.
+  // Matches chats that were created at the same time. A customer's open chats in both databases also become one,
+  // because a customer may have only one open chat.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -146,7 +153,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isNotInBackup('orders'));
   copyRows('ai_sessions');
-  // These columns also contain order ids, but aren't foreign keys.
+  // Replaces the order ids in columns that aren't declared as foreign keys, because `copyRows` only changes declared
+  // ones.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -173,7 +181,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isNotInBackup('order_disputes'));
   copyRows('order_dispute_events', isNotInBackup('order_disputes', 'dispute_id'));
-  // Otherwise, replacing these disputes would delete their events in the backup.
+  // Adds the backup's events of the copied disputes. When a dispute is replaced in the backup, SQLite deletes its
+  // events there, and they are restored from this copy.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
@@ -182,7 +191,6 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   separateOpenBills(connection, isNotInBackup('orders', 'min(id)'));
 }
 
-/** Two open bills for the same table must not become one. */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
   connection.exec(`
     CREATE TEMP TABLE moved_bills AS

@@ -15,11 +15,6 @@ import {
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
-/*
- * A restore keeps new messages and open online orders, because nobody sends them again. If the backup is from another
- * computer, all orders of this computer are kept.
- */
-
 /** If the present database is damaged, nobody knows which ids it has used. New rows then skip this many. */
 const SKIPPED_IDS = 1000;
 

@@ -87,7 +87,6 @@ export class AuthService {
     if (unsent) {
       const hasNewEmail = Boolean(unsent.formerEmail);
       const isFormerPassword = password === unsent.formerPassword;
-      // The cloud still has the old e-mail and password.
       if (hasNewEmail || isFormerPassword) throw wrongCredentials('Senha incorreta');
     }
 
@@ -158,7 +157,6 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // Without an answer, go on: registering also works offline.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);

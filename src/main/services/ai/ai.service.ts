@@ -172,7 +172,8 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  // Otherwise, the customer could get the same order twice after a power cut.
+  // Checks whether the customer's message has already led to an order. After a power cut, the message is answered
+  // again, but must not order the dishes twice.
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);

@@ -16,7 +16,6 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
     // Options may share a name: a combo's first drink is free, the second isn't. Any of their prices is valid.
     if (prices.includes(price)) return price;
-    // The given price is wrong or outdated, so the menu's price counts.
     return prices.at(-1) ?? price;
   };
   return {

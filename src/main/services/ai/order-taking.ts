@@ -44,7 +44,8 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // Otherwise, the customer's next order would contain the dishes of the last one.
+    // A draft with an order id was already ordered and can't be changed any more. The customer's next order starts
+    // without its dishes.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);

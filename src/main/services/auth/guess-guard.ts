@@ -59,7 +59,6 @@ export class GuessGuard {
       }
     };
     try {
-      // Staff at this computer don't wait for checks from phones.
       return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;
