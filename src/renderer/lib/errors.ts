@@ -36,7 +36,8 @@ export const orToast = <Answer>(
 ): Promise<Succeeded<Answer> | false> => orShow(request, title, (error) => `${title}: ${errorText(error)}`, options);
 
 /**
- * Like `orToast`, but the toast only shows the reason, without a title. `fallback` is shown if the reason is unknown.
+ * Waits for a request. If it fails, shows the error's text in a toast, or `fallback` if there is none, and returns
+ * false.
  */
 export const orReason = <Answer>(
   request: Promise<Answer>,

@@ -1,6 +1,6 @@
 /**
- * Returns a function that gives a retried request the same id, so that it runs only once. Each sale needs its own
- * function, because two customers may order the same.
+ * Creates the ids for the requests of one action, such as a sale: a retry with unchanged content keeps its id, so that
+ * the back end doesn't run it twice.
  */
 export function requestIds(): (request: object) => string {
   let content = '';

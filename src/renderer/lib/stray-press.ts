@@ -11,7 +11,10 @@ const isSettling = (control: Element): boolean =>
     (place) => place.contains(control) && performance.now() - Number(place.dataset.movedAt) < SETTLING_MS,
   );
 
-/** Ignores presses that were meant for something else, because the screen has just changed under the finger. */
+/**
+ * Ignores a press if the control under the finger has just moved or changed, because the user probably meant another
+ * one.
+ */
 export function stopStrayPresses(): void {
   let lastClick: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {

@@ -9,7 +9,6 @@ interface QRCodeDisplayProps {
   /** The URL in the QR code. Empty until it is known. */
   url: string;
   label?: string;
-  /** The width and height of the QR code, in pixels. */
   size?: number;
   /** True if the URL is also shown as text, with a button to copy it. */
   showUrl?: boolean;

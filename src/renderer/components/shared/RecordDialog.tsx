@@ -6,7 +6,10 @@ interface RecordDialogProps extends Pick<
   DialogProps,
   'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
 > {
-  /** The requests whose data the form shows. Saving before all are loaded would erase the missing fields. */
+  /**
+   * The requests whose data the form shows. The form appears only when all are loaded, because saving earlier would
+   * erase missing fields.
+   */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
   /** The error message if one of the `needs` couldn't be loaded. */
   failure?: string;

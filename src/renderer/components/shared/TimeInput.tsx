@@ -11,7 +11,9 @@ interface TimeInputProps {
   fallback: string;
 }
 
-/** A field for a time of day. The browser's own field shows "06:30 PM" on a computer set to English. */
+/**
+ * A field for a time of day, always in 24-hour format. The browser's own field would follow the computer's language.
+ */
 export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) {
   const [draft, setDraft] = useState<{ typed: string; before: string }>();
 

@@ -54,7 +54,10 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
-/** Without this limit, a phone that was offline could send last night's order in the morning. */
+/**
+ * An unanswered order is sent again only within this time. Otherwise, a phone could send last night's order in the
+ * morning.
+ */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
@@ -125,7 +128,7 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-/** If the guests have moved, 'guests' sends the order to their new table, and 'table' to the old one. */
+/** Sends the table's order. If the guests have moved, `to` chooses between their new table and the old one. */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.state === 'sending') return;

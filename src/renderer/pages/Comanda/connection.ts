@@ -39,7 +39,7 @@ export async function reach(
   const slow = setTimeout(() => setConnection('slow'), SLOW_AFTER_MS);
   try {
     const response = await fetch(address, { ...request, signal: abortAfter(timeoutMs) });
-    // An answer that isn't JSON is from another server, for example the login page of a Wi-Fi network.
+    // Throws if the answer isn't JSON, such as a Wi-Fi network's login page. The connection then counts as lost.
     const answer: unknown = await response.json();
     setConnection('good');
     return { ok: response.ok, status: response.status, answer };

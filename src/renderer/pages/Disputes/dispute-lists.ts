@@ -11,10 +11,6 @@ export interface DisputeFilter {
 export const filterDisputes = (disputes: Dispute[], { search, isHistory }: DisputeFilter, now = new Date()) =>
   disputes.filter((dispute) => (stageOf(dispute, now) === 'finished') === isHistory && matchesSearch(dispute, search));
 
-/**
- * Searches the order's number as the list shows it (such as "#12"), the marketplace's order id, the customer's name and
- * the message.
- */
 const matchesSearch = ({ orderId, order, message }: Dispute, search: string): boolean =>
   [orderReference({ orderId, order }), orderId, order?.externalCustomerName, message].some((text) =>
     mentions(text, search),
@@ -26,7 +22,6 @@ const matchesSearch = ({ orderId, order, message }: Dispute, search: string): bo
 export const orderReference = ({ orderId, order }: Pick<Dispute, 'orderId' | 'order'>): string =>
   `#${order?.id ?? orderId.slice(0, 8)}`;
 
-/** The whole seconds until the deadline for the restaurant's answer. 0 if it has passed. */
 export const secondsUntil = (deadline: Date, now: Date): number =>
   Math.max(0, Math.floor((deadline.getTime() - now.getTime()) / 1000));
 

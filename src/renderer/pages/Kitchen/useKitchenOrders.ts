@@ -13,7 +13,10 @@ const TO_PREPARE = { toPrepare: true, includeDetails: true, limit: 1000 };
 const CANCELLED_CARD_MS = 15_000;
 const ALERT = { duration: 8000 };
 
-/** The kitchen's orders. Browsers on the network get no events, so the page must call `request.reload` regularly. */
+/**
+ * Loads the orders to prepare. Browsers on other devices aren't told of changes, so the page must also call
+ * `request.reload` regularly.
+ */
 export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const { invoke, on } = useIpc();
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);

@@ -1,7 +1,10 @@
 import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** Cards that moved or changed ignore presses for a moment, because the cook may have aimed at the previous button. */
+/**
+ * Makes cards ignore presses for a moment after they moved or changed: the cook may have aimed at what was there
+ * before.
+ */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);
   const order = cards.join();

@@ -2,7 +2,10 @@ import { useRequest } from '@renderer/lib';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useMemo, useState } from 'react';
 
-/** The kitchen's stations. Each category of our menu is one. */
+/**
+ * Loads the kitchen's stations, one for each category of ZarnFood's menu, and the products of the station that staff
+ * have chosen.
+ */
 export function useStations() {
   const [chosenId, chooseStation] = useState<number | null>(null);
   // Loaded again every five minutes: the board stays open for weeks, and the menu changes meanwhile.

@@ -34,7 +34,8 @@ export function useProductActions(reload: () => Promise<void>) {
   }
 
   /**
-   * Also saves the unsaved changes from the product table, because the dialog has shown them as the product's values.
+   * Saves the changes from the product dialog, and this product's unsaved changes from the table, which the dialog has
+   * already shown.
    */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };

@@ -68,7 +68,10 @@ export function useQuickEdits(reload: () => Promise<void>) {
 
 export type QuickEditing = ReturnType<typeof useQuickEdits>;
 
-/** If a request fails, staff can save again: it does no harm to send a change twice. */
+/**
+ * Sends the edits in several requests. If one fails, staff can simply save everything again, because sending a change
+ * twice does no harm.
+ */
 async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, categoryOrder, productOrders }: QuickEdits) {
   const changes = [...pendingChanges].map(([id, edit]) => ({ id, ...edit }));
   if (changes.some(({ name }) => name?.trim() === ''))

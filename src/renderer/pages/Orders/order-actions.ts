@@ -80,8 +80,8 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
   }
 
   /**
-   * Advances an order when staff press the button on its card. Asks first if this would start preparing a scheduled
-   * order.
+   * Advances an order when staff press its card's button. Before a scheduled order's preparation starts, staff must
+   * confirm it.
    */
   async function act(order: ShownOrder) {
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))

@@ -9,7 +9,10 @@ export interface Catalog {
   serviceFeePercent: number;
 }
 
-/** `catalog` is undefined until menu and fees are loaded. Without fees, a delivery would be sold too cheaply. */
+/**
+ * Loads ZarnFood's menu and the fees for a sale. `catalog` stays undefined until both are there, so that no delivery is
+ * sold without its fee.
+ */
 export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });

@@ -1,7 +1,10 @@
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
-/** The restaurant's rules for delivery fees. The fee is fixed, or depends on the distance or the neighborhood. */
+/**
+ * The delivery fee rules with no field missing, and whether pickup is allowed. The fee is fixed, or depends on distance
+ * or neighborhood.
+ */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
   pickupEnabled: boolean;
 }

@@ -14,7 +14,10 @@ export interface InventoryFilters {
   level: StockLevel | null;
 }
 
-/** A product that is sold and also used as an ingredient belongs to 'ingredients'. */
+/**
+ * True if the product belongs to this part of the inventory. Products that are both sold and used as ingredients count
+ * as 'ingredients'.
+ */
 export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: InventoryPart): boolean =>
   (productType === 'finished') === (part === 'finished');
 

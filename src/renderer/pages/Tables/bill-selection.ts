@@ -61,7 +61,8 @@ function partsIn(quantity: number): number | undefined {
 }
 
 /**
- * The quantities of a line as the screen shows them: in parts of a unit if `isSplit` is true, otherwise in units.
+ * How much of a bill line is unpaid and selected: counted in parts, such as thirds, if `isSplit` is true, otherwise in
+ * units.
  */
 export interface FractionParts {
   isSplit: boolean;
@@ -85,7 +86,8 @@ const COMMON_PARTS: [unpaid: number, parts: number][] = [
 ];
 
 /**
- * How far the rest of a unit may differ from one of `COMMON_PARTS`. It is so small that 0.2 doesn't count as a quarter.
+ * How far a unit's unpaid fraction may differ from one in `COMMON_PARTS`. It is so small that 0.2 doesn't count as a
+ * quarter.
  */
 const TOLERANCE = 0.02;
 

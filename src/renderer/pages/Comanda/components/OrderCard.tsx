@@ -56,7 +56,10 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
   );
 }
 
-/** Paid and returned units are listed below the dish, because the order's total no longer includes them. */
+/**
+ * One dish of the order. Units already paid or returned are listed below it, because they explain why the total is
+ * lower.
+ */
 function Line({ line }: { line: BillLine }) {
   const { quantity, productName, notes, extras, paidQuantity, cancelledQuantity } = line;
   const settled = [

@@ -98,7 +98,8 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <MoneyField label="Desconto" value={discount} onChange={setDiscount} />
         {paymentMethod === 'cash' && <MoneyField label="Valor Recebido" value={received} onChange={setReceived} />}
       </div>
-      {/* The phone's keyboard makes the window low. A sticky footer would then cover the field. */}
+      {/* Sticky only in tall windows: while the phone's keyboard is open, a sticky footer would cover the field that
+          staff are typing in. */}
       <footer className="bg-surface border-line bottom-0 grid grid-cols-2 gap-3 border-t p-3 [@media(min-height:30rem)]:sticky">
         <dl className="col-span-2 px-1">
           <Sum label="Total a Pagar" reais={due} />

@@ -17,7 +17,8 @@ interface AddressPickerModalProps {
 }
 
 /**
- * Chooses the delivery address of the order: one of the customer's, or a new one, which is stored with the customer.
+ * Lets staff choose the order's delivery address: one of the customer's, or a new one, which is then stored for the
+ * customer.
  */
 export function AddressPickerModal(props: AddressPickerModalProps) {
   const customer = useRequest(IpcChannel.CUSTOMERS_GET, [props.customerId], { reloadOn: ['customers:updated'] });

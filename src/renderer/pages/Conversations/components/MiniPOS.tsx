@@ -24,8 +24,7 @@ import { ProductPicker } from './ProductPicker';
 type Opened = 'products' | 'address' | 'payment';
 
 /**
- * Gives each chat's sale its id. Kept outside the component, so that a sale has the same id if staff open another chat
- * before they retry it.
+ * Gives each chat's sale its id. The id survives a change of chats, so that a retry can't create the same order twice.
  */
 const saleIdsByChat = new Map<number, ReturnType<typeof requestIds>>();
 

@@ -123,7 +123,10 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
   );
 }
 
-/** The total of the orders that were paid online, but have no payout in the books. */
+/**
+ * Shows the total of orders paid online without a booked payout, with buttons to the tabs where staff can switch on
+ * automatic booking.
+ */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();
   return (

@@ -134,7 +134,7 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  // Enter and Escape remove the field, which fires `onBlur`. `settled` keeps `onBlur` from saving.
+  // True once Enter or Escape has ended the edit. Removing the field then fires `onBlur`, which must not save the name.
   const settled = useRef(false);
 
   async function save() {

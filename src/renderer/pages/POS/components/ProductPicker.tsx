@@ -31,7 +31,6 @@ export function ProductPicker({
 }: ProductPickerProps) {
   const [categoryId, setCategoryId] = useState(categories[0]?.id ?? null);
   const isSearching = search.trim() !== '';
-  // `useDeferredValue` keeps the search field responsive while the cards are rendered.
   const drawnSearch = useDeferredValue(search);
   const shown = useMemo(() => findProducts(products, drawnSearch, categoryId), [products, drawnSearch, categoryId]);
   const cards = useRef<HTMLDivElement>(null);

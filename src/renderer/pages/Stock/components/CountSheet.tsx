@@ -60,7 +60,10 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /** For a saved quantity, `system` is the stock at the time of the count, not the present stock. */
+  /**
+   * Returns a product's counted quantity and the stock to compare it with. For a saved count, that is the stock at that
+   * time.
+   */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };

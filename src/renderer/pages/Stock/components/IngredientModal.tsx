@@ -165,7 +165,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
 
 /** Converts the cost and the quantities to another unit, such as from kg to g. */
 function inUnit(product: Product, unit = product.stockUnit): Product {
-  // Boxes can't be converted to bottles, so such numbers stay as they are.
+  // If the units can't be converted, such as boxes to bottles, the factor is 1 and the numbers stay as they are.
   const factor = unitsIn(product.stockUnit, unit) ?? 1;
   return {
     ...product,

@@ -225,7 +225,10 @@ interface OtherUnitProps {
   onConvert: (perUnit: number) => Promise<void>;
 }
 
-/** Converts a line to the product's stock unit. Otherwise, two boxes would enter the stock as two bottles. */
+/**
+ * Warns that a line's unit isn't the stock unit, and asks how to convert it. Otherwise, two boxes would become two
+ * bottles.
+ */
 function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
   const [perUnit, setPerUnit] = useState(() => unitsIn(unit, stockUnit) ?? 0);
   const [converting, convert] = usePending(() => onConvert(perUnit));

@@ -29,7 +29,10 @@ interface TableCloseBillModalProps {
   onSuccess: () => Promise<unknown>;
 }
 
-/** How many milliseconds the pay button stays disabled after a payment, so that a double press doesn't pay the rest. */
+/**
+ * How many milliseconds the pay button stays disabled after a payment, so that a double press doesn't also pay the
+ * remaining amount.
+ */
 const LONGEST_DOUBLE_PRESS = 1000;
 
 /** The dialog for paying a table's bill: all of it, single items, parts of an item, or one guest's equal share. */
@@ -57,7 +60,8 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    // Ignore presses for a moment: a double press on "Fechar Conta" in the same place must not pay the bill.
+    // This button appears where "Fechar Conta" was. Presses are ignored for a moment, so that a double press doesn't
+    // pay the bill.
     markAsMoved(button);
   }, []);
 
