@@ -10,7 +10,6 @@ import { useIpc } from './lib/ipc';
 import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
 
-/** Draws the current page, and the dialogs and toasts that all pages share. */
 export function App() {
   const [isFirstRun, setIsFirstRun] = useFirstRun();
   const { pathname } = useLocation();
@@ -59,7 +58,7 @@ function useFirstRun() {
       });
   }, [initialize, invoke]);
 
-  // Once a user has signed in, ZarnFood is set up, so the setup wizard isn't needed any more.
+  // After a sign-in, this computer has a user account, so don't show the setup wizard from then on.
   const [lastUser, setLastUser] = useState(user);
   if (user !== lastUser) {
     setLastUser(user);

@@ -12,7 +12,10 @@ interface Screen {
   availHeight: number;
 }
 
-/** The window's stored bounds, without the position if no monitor shows it any more (one was unplugged or moved). */
+/**
+ * Returns the window's stored size and position, or only the size if the window would be off-screen, for example after
+ * a monitor was unplugged.
+ */
 export function withoutHiddenPosition({ x, y, width, height }: WindowBounds, screens: Screen[]): WindowBounds {
   if (x === undefined || y === undefined) return { width, height };
   // The window counts as shown if a monitor shows the middle of its title bar, so that the user can drag the window.

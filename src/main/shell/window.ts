@@ -5,7 +5,9 @@ export interface ChosenFile {
   bytes: Buffer;
 }
 
-/** The window that sent a request, as the request's handler sees it. */
+/**
+ * The window that sent a request. The request's handler uses it to send events to this window or open a file dialog.
+ */
 export interface CallingWindow {
   /** Sends an event to this window alone. */
   send<E extends EventName>(event: E, payload: Events[E]): void;

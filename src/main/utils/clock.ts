@@ -6,7 +6,8 @@ const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
 /**
- * How many milliseconds this computer's clock is ahead of `steadyNow()`. Each correction of the clock adds an entry.
+ * The differences between this computer's clock and `steadyNow()`, in milliseconds. Each correction of the clock adds
+ * one, valid from `since`.
  */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
@@ -34,7 +35,8 @@ export function passedSince(time: Date | number): number {
   // never too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
-    // `clockOffsets` doesn't contain corrections below LEAST_CORRECTION_MS, so the times may be wrong by that much.
+    // Allow a tolerance of LEAST_CORRECTION_MS, because smaller corrections of the computer's clock aren't recorded in
+    // `clockOffsets`.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));

@@ -6,7 +6,9 @@ const SECRET_NAME =
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
 /** Finds session tokens that were logged without a field name. They are JWTs, which begin with "eyJ". */
 const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
-/** A parameter of a URL or of a form: its name with the equals sign, then its value. */
+/**
+ * Finds each parameter of a URL or form. The groups keep its name and equals sign, so that only the value is replaced.
+ */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
 export const REDACTED = '[REDACTED]';
 const LONGEST_TEXT = 5000;

@@ -9,7 +9,7 @@ import { amountDue } from '@shared/utils/order-totals';
 import { amountFor, remainingQuantity, roundPart } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
-/** Adds to the paid or the returned quantity of an ordered item. */
+/** Adds `quantity` to the item's paid or cancelled quantity, both in `line` and in the database. */
 export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantity', quantity: number): void {
   line[kind] = roundPart(line[kind] + quantity);
   db.update(orderItems)
@@ -18,7 +18,10 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
     .run();
 }
 
-/** Lowers each order's total to its unpaid part. `discountUsed` is the discount that a payment has used up. */
+/**
+ * Lowers each order's total to what is still unpaid, and closes orders whose items are all paid or cancelled.
+ * `discountUsed` is the discount already spent by a payment.
+ */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
   for (const [index, order] of bill.entries()) {
@@ -41,8 +44,8 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
 /**
- * Divides the discount that payments haven't used up among the bill's orders. Each order keeps its own discount if
- * possible, and none gets more than its unpaid amount.
+ * Returns each order's share of the discount that payments haven't used yet. An order keeps its own discount if
+ * possible, up to its unpaid amount.
  */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);

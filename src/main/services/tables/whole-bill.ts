@@ -67,7 +67,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
 const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
   Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));
 
-/** Each guest pays an equal part of every item. The last guest also pays the odd cents. */
+/** Records a payment for each guest, who pays an equal part of every item. The last guest also pays the odd cents. */
 export function splitBill(request: SplitBillRequest): { grandTotal: number; splitAmount: number; splitCount: number } {
   const { tableNumber, splitCount, payments } = readInput(billSplit, request);
   return transaction(() => {

@@ -22,8 +22,8 @@ interface Live {
 }
 
 /**
- * The requests that phones and browsers on the restaurant's network may send. Everything after `.use(signedIn)` needs a
- * signed-in user. `bridge` checks that itself.
+ * Answers phones and browsers on the restaurant's network. Routes after `.use(signedIn)` need a signed-in user;
+ * `bridge` comes earlier and checks this itself.
  */
 export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()

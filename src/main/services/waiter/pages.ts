@@ -19,7 +19,10 @@ const APPS = {
  */
 const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 
-/** Serves the waiters' app under /comanda/, and the remote counter with the kitchen's board under /pdvremoto/. */
+/**
+ * Serves two web apps to browsers: the waiters' app under /comanda/, and the point of sale with the kitchen board under
+ * /pdvremoto/.
+ */
 export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
   app.get('/', (c) => c.redirect('/comanda/'));

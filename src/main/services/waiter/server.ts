@@ -38,8 +38,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // Answers phone apps that check whether ZarnFood is running. They request exactly "/status". An address with a "?" is
-  // treated like any other page.
+  // Tells phones and browsers that ZarnFood is running. They request exactly "/status"; with a "?", the address belongs
+  // to a page.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 

@@ -58,8 +58,8 @@ function findLost() {
 }
 
 /**
- * Returns the web menu's pictures in base64. Each picture is in the map twice: by its file reference, and by its dish's
- * id and name (or `LOGO`).
+ * Maps file references to the web menu's pictures in base64. Dishes and `LOGO` are keys too, for pictures whose
+ * reference has changed.
  */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));

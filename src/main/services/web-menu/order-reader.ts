@@ -117,7 +117,8 @@ const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
   (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
 
 const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
-  // The customer may have ordered from an older menu, on which this id was another dish.
+  // Looks up the product by its id and name, because the customer may have ordered from an older menu, where this id
+  // was another dish.
   productId: findProductId({ productId: localProductId, name }),
   productName: name,
   unitPrice: price,

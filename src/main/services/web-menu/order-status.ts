@@ -7,7 +7,7 @@ import type { StatusAnswer } from '../outlets';
 import { sendOrderStatus } from './api';
 
 export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<StatusAnswer> {
-  // While the web menu is paused, a status is dropped: 'accepted' means that it isn't sent later.
+  // While the web menu is paused, nothing is sent. 'accepted' keeps the caller from sending the status later.
   if (!externalId || readSetting('digital_menu_paused')) return 'accepted';
   const shown = status === 'new' ? 'RECEIVED' : status.toUpperCase();
   const answer = await sendOrderStatus(externalId, shown);

@@ -26,8 +26,7 @@ const FRESH_FOR_MS = 60 * 60_000;
 /** Stores new web orders and acknowledges those that could be stored. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // The ids of orders that couldn't be stored on an earlier try. Each id has a time: the customer placed the order
-  // after this time.
+  // Maps each order that couldn't be stored earlier to the earliest time at which the customer can have placed it.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
   // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after
@@ -118,7 +117,7 @@ function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOr
   }).id;
 }
 
-/** 55 is Brazil's country code, but also an area code. Only the length shows whether the country code is missing. */
+/** Adds Brazil's country code 55 if it is missing. Only the length shows this, because 55 is also an area code. */
 function withCountry(phone: string): string {
   const digits = phoneDigits(phone);
   return digits.length === 10 || digits.length === 11 ? `55${digits}` : digits;

@@ -17,7 +17,9 @@ const tableCall = z.object({
   createdAt: z.string().optional().catch(undefined),
 });
 
-/** The ids of the last response's calls. The server may send them again, but waiters must be called only once. */
+/**
+ * The ids of the table calls in the server's last response. It may send them again, but staff must see each only once.
+ */
 let shown = new Set<WebId>();
 
 /** Shows staff the calls of guests who have asked for a waiter or the bill in the web menu. */

@@ -11,7 +11,10 @@ import { whatsappService } from './whatsapp.service';
 /** True for the address of one person. Groups, channels, broadcasts and status updates have other endings. */
 export const isPerson = (address: string): boolean => /@(s\.whatsapp\.net|lid|c\.us)$/.test(address);
 
-/** The digits of an address: "5511987654321:12@s.whatsapp.net" gives "5511987654321". */
+/**
+ * Returns the number at the start of a WhatsApp address, without the device number: "5511987654321:12@s.whatsapp.net"
+ * gives "5511987654321".
+ */
 export const digitsOf = (address: string): string => address.replace(/[@:].*$/, '').replace(/\D/g, '');
 
 /** Returns a phone number's digits with the country code. A number without one is Brazilian: it gets the code 55. */

@@ -15,7 +15,10 @@ import { markAnswered, noteAnswered, OLDEST_ANSWERED_MS } from './who-answers';
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
 
-/** Retries for up to an hour while WhatsApp can't be reached. `isWanted` is checked before every attempt. */
+/**
+ * Calls `send`, and retries for up to an hour while WhatsApp can't be reached. Returns undefined once `isWanted` is
+ * false.
+ */
 export async function sendWhenReachable<Result>(
   send: (id: string) => Promise<Result>,
   isWanted: () => boolean = () => true,
@@ -57,7 +60,10 @@ export async function say(
 /** The messages that staff are sending at this moment, by the id of the chat. */
 const sentByStaff = new Map<number, Promise<void>>();
 
-/** Sends an answer of the staff, and then marks all messages as answered that the customer had written before it. */
+/**
+ * Sends a staff member's answer, then marks the customer's earlier messages as answered. Messages that arrive while it
+ * is being sent stay unanswered.
+ */
 export async function answerAsStaff({ id, lastMessageId }: Chat, send: () => Promise<void>): Promise<void> {
   const sent = send().then(() => markAnswered(id, lte(messages.id, lastMessageId ?? 0)));
   sentByStaff.set(id, sent);

@@ -71,7 +71,8 @@ export async function openBaileys(
     if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
   let lastRead = Promise.resolve();
-  // The event's `type` isn't checked, because messages that came while ZarnFood was disconnected have a different one.
+  // Read events of every `type`: messages that arrived while ZarnFood was disconnected have another type than new ones,
+  // but staff need them, too.
   socket.ev.on('messages.upsert', ({ messages }) => {
     for (const message of messages) {
       if (message.key.fromMe) continue;

@@ -65,8 +65,8 @@ function blankDeleted(externalId: string): void {
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));
-  // A deleted message normally needs no answer. But if the AI attendant already placed an order, the customer must
-  // still be told.
+  // A deleted message needs no answer, unless the AI attendant has already placed an order in this chat: the customer
+  // must still hear about that order.
   const needsAnswer = and(eq(messages.awaitsAnswer, true), hasUnansweredOrder);
   const blanked = db
     .update(messages)

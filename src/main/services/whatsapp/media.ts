@@ -27,7 +27,10 @@ const EXTENSIONS: Record<string, string> = {
   'application/msword': '.doc',
 };
 
-/** Staff open customers' files with a click. Other extensions, such as ".exe", could start a program. */
+/**
+ * The file extensions that staff may open with a click. Customers might send others, such as ".exe", that start a
+ * program.
+ */
 const HARMLESS = /^\.(pdf|docx?|xlsx?|odt|txt|csv|zip|jpe?g|png|webp|gif|mp4|avi|mov|mp3|m4a|ogg|wav)$/i;
 
 /** A MIME type without its parameters: "audio/ogg; codecs=opus" gives "audio/ogg". */

@@ -48,7 +48,10 @@ export async function sendMenuPhotos(
   return count;
 }
 
-/** Undefined for a path outside the folder of menu photos: such a file must not be sent or deleted. */
+/**
+ * Returns the full path of a stored menu photo. Undefined if it is outside the photo folder, because such files mustn't
+ * be sent or deleted.
+ */
 function fileOf(stored: string): string | undefined {
   const path = resolvePhysicalPath(stored);
   return path.startsWith(join(userDataFolder, FOLDER) + sep) ? path : undefined;

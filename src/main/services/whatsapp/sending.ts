@@ -31,8 +31,8 @@ function remember(address: string, text: LastText, forMs: number): void {
 }
 
 /**
- * Lets the last text be sent to this address again at once. Call this when the customer writes, because a new question
- * may have the same answer.
+ * Normally, the same text isn't sent twice within a few seconds. Call this when the customer writes, because a new
+ * question may have the same answer.
  */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
@@ -41,7 +41,10 @@ export function allowRepeat(address: string): void {
 /** A random message id, in the form that WhatsApp's own programs use. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
-/** The same key gives the same id, even after a restart, so that a retry can't arrive twice. */
+/**
+ * Derives the message id from a key. A retry with the same key gets the same id, so WhatsApp delivers the message only
+ * once.
+ */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;

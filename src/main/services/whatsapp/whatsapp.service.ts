@@ -20,7 +20,10 @@ const MODULE = 'WhatsAppService';
 
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
-/** A lost connection is reopened at once if it lasted this long. Otherwise, the program waits longer each time. */
+/**
+ * A connection that held at least this long is reopened at once when it breaks. After shorter ones, each retry waits
+ * longer.
+ */
 const STEADY_AFTER_MS = 60_000;
 
 interface Session {

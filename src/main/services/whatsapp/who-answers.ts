@@ -83,7 +83,8 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
-  // The caller passes 'transferred' as `status` for the last answer, which the AI attendant sends after calling staff.
+  // The chat must still have the expected `status`: 'bot', or 'transferred' for the AI attendant's last answer after it
+  // has called staff.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
   const left = db
     .select({ id: messages.id })
@@ -107,7 +108,7 @@ export const wasLeftToStaff = (conversationId: number, beforeId = Number.MAX_SAF
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
-/** Even a customer in a hurry needs only about 20 answers in ten minutes, but a robot would get hundreds. */
+/** The AI attendant gives a chat at most 40 answers in ten minutes. Whoever needs more is probably a robot. */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 
@@ -133,10 +134,13 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
   endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. O cliente pode ser um robô.',
 };
 
-/** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
+/**
+ * Hands the chat to the staff and notifies them of the reason. If staff already handle it (status `active`), its status
+ * doesn't change.
+ */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // If staff were already called for another reason, 'late' doesn't replace it, because the AI attendant takes back
-  // chats with the reason 'late'.
+  // If staff were already called, don't replace the first reason with 'late': the AI attendant would take the chat back
+  // from them.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
@@ -182,7 +186,8 @@ export function leaveToStaff(): void {
  * gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
-  // Reset `isForStaff`, because `leaveToStaff` sets it if the attendant is switched off while it sends this answer.
+  // If the attendant was switched off while sending this answer, `leaveToStaff` has marked these messages for staff.
+  // Undo that, because they are answered.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
   // and will answer.

@@ -63,7 +63,7 @@ export const Total = ({ label, reais, className }: TotalProps) => (
   </div>
 );
 
-/** Put this in a dialog's footer, so that the amount to pay stays visible when the dialog is scrolled. */
+/** Shows the amount to pay and the change. Put it in a dialog's footer, so that it stays visible while scrolling. */
 export function Due({ reais, received }: { reais: number; received: number | null }) {
   const change = received ? roundToCents(received - reais) : 0;
   return (
