@@ -6,8 +6,8 @@ import type Database from 'better-sqlite3';
  */
 
 /**
- * By table, how ids differ between this database and the backup's: with `{ orders: [150, 0] }`, order 151 here is order
- * 1 there.
+ * For each table, how far its ids are shifted here and in the backup: with `[150, 0]`, our row 151 is the backup's row
+ * 1.
  */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 

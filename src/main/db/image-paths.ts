@@ -47,9 +47,7 @@ export function migrateAbsolutePathsToRelative(): void {
   }
 }
 
-/**
- * Names the pictures of the menu and the logo after a hash of their content, so that equal pictures are stored once.
- */
+/** Renames each menu picture and the logo to a hash of its content, so that equal pictures are stored only once. */
 export function migrateImagesToHashDeduplication(): void {
   let replacedFiles: string[];
   try {
@@ -101,7 +99,10 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   return replaced;
 }
 
-/** Copies a picture to a file named after its hash. Returns that file's path, or an empty text on failure. */
+/**
+ * Returns the path of the picture's copy in the image store, copying it there first if necessary. Returns an empty text
+ * on failure.
+ */
 function storedReference(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));
   if (STORED_PICTURE.test(basename(file)) && existsSync(inStore)) return toRelativeMediaUri(inStore);

@@ -39,8 +39,8 @@ export const COPY_STORES = `
 `;
 
 /**
- * Returns SQL that selects the dishes whose options differ between the two databases. `optionsOf` returns the SQL for
- * the option tables of one database.
+ * Returns SQL for the ids of dishes whose options differ between the backup and the present database. `optionsOf`
+ * returns what follows FROM.
  */
 const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string): string => {
   const backup = `SELECT * FROM ${optionsOf('backup')}`;
@@ -49,8 +49,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * Copies the dishes' ids at the marketplaces to the backup, and saves ZarnFood's present menu there. After the restore,
- * only the differences from that menu are sent to the marketplaces.
+ * Before a backup is restored, saves the dishes' marketplace ids and ZarnFood's current menu in it, so that afterwards
+ * only dishes that differ are sent to iFood.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -89,8 +89,8 @@ export const COPY_MENU_LINKS = `
 `;
 
 /**
- * Customers keep their present phone numbers. A number in the backup may belong to somebody else today, who would get
- * the customer's messages.
+ * Keeps customers' present phone numbers when a backup is restored. A number in the backup may belong to somebody else
+ * today.
  */
 export const COPY_PHONES = `
   -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
@@ -122,8 +122,8 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
 `;
 
 /**
- * Copies chats with new messages to the backup, because WhatsApp doesn't deliver these messages again. Other chats only
- * get their present status.
+ * Before a restore, copies chats with messages newer than the backup into it: WhatsApp doesn't deliver them again.
+ * Other chats only get their present status.
  */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
@@ -150,7 +150,10 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/** Copies the list of this computer's earlier backups, so that they are still recognised after the restore. */
+/**
+ * Copies this database's backup marks into the backup being restored. Afterwards, its earlier backups are still
+ * recognised as its own.
+ */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
@@ -208,8 +211,8 @@ const IS_NEW_AND_OPEN = `(
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
 /**
- * Copies new open orders from the marketplaces, WhatsApp and the web menu to the backup, because they aren't sent
- * again. Orders that are open in the backup get their present status.
+ * Before a restore, copies new open online orders into the backup, because nobody sends them again. Orders open in the
+ * backup get their current status.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);

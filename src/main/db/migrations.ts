@@ -42,7 +42,10 @@ function apply(database: Database, { tag, when }: Journal['entries'][number], st
   })();
 }
 
-/** An existing column isn't an error: an old version may have been killed in the middle of this migration. */
+/**
+ * Runs a statement, but ignores columns that already exist: an older version of the program may have been stopped
+ * halfway through the migration.
+ */
 function runStatement(database: Database, statement: string): void {
   try {
     database.exec(statement);

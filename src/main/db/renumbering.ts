@@ -14,7 +14,10 @@ import { findPossibleOffsets, type IdOffsets, updateBackupMarks } from './backup
  * - `present`: a temporary database with this computer's rows under their new ids.
  */
 
-/** Both computers may have an order 101. It is one and the same order only if the dates are equal. */
+/**
+ * The date column of each table. Rows with the same id on both computers are the same record only if these dates are
+ * equal.
+ */
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -63,12 +66,12 @@ function findFreeIds(connection: Database.Database): IdOffsets {
   );
 }
 
-/** The number to add to an id of this computer to get its new id. */
+/** How much to add to a row's id on this computer to get its id in the backup. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Raises the backup's id counters above all ids that this computer has used, after renumbering. Otherwise, a new order
- * could get the id of a deleted one.
+ * Raises the backup's id counters to at least this computer's renumbered counters. Otherwise, a new order could get the
+ * id of a deleted one.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -111,15 +114,15 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     'CREATE TEMP TABLE new_ids (table_name TEXT, old_id INTEGER, new_id INTEGER, PRIMARY KEY (table_name, old_id))',
   );
 
-  // Customers with the same phone number are one person, even if the number is written differently.
+  // Gives each customer the id that the backup has for the same phone number, even if the number is written
+  // differently.
   connection.exec(`WITH backup_phones AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM backup.customers)
     INSERT OR IGNORE INTO new_ids SELECT 'customers', original.id, backup_phones.id
       FROM original.customers AS original JOIN backup_phones ON digits = phone_digits(original.phone)`);
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // Matches chats that were created at the same time. A customer's open chats in both databases also become one,
-  // because a customer may have only one open chat.
+  // Matches a customer's chats in both databases if they began at the same time or are both open: only one may be open.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -181,8 +184,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isNotInBackup('order_disputes'));
   copyRows('order_dispute_events', isNotInBackup('order_disputes', 'dispute_id'));
-  // Adds the backup's events of the copied disputes. When a dispute is replaced in the backup, SQLite deletes its
-  // events there, and they are restored from this copy.
+  // Also keep the backup's own events of these disputes, because replacing a dispute in the backup deletes its events
+  // there.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);

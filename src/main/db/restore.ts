@@ -73,7 +73,8 @@ export function closeIntoOneFile(database: Database.Database): void {
 
 /** A specialist may be able to recover data from the damaged database. */
 export function keepDamagedCopy(file: string): void {
-  // Named after the time of the last change, so that several attempts leave only one copy.
+  // The name contains the time of the database's last change, so repeated attempts to restore it overwrite the same
+  // copy.
   const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
   copyFileSync(file, copy);
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
@@ -97,8 +98,8 @@ export async function replaceDatabase(file: string): Promise<void> {
 }
 
 /**
- * Puts the previous database back if an interrupted restore left none. Call this before opening the database, which
- * would create an empty one.
+ * If an interrupted restore left no database file, brings back the previous one. Call it before opening the database,
+ * because that creates an empty file.
  */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
@@ -124,7 +125,10 @@ function removeJournals(file: string): void {
   for (const journal of JOURNALS) rmSync(file + journal, { force: true });
 }
 
-/** Without this, the new file names could be lost in a power cut. Windows doesn't need it. */
+/**
+ * Writes the folder's file names to the disk at once, so that a power cut can't undo a rename. Windows doesn't need
+ * this.
+ */
 function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const descriptor = openSync(folder, 'r');

@@ -15,7 +15,10 @@ import {
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
-/** If the present database is damaged, nobody knows which ids it has used. New rows then skip this many. */
+/**
+ * How many ids new rows skip after a backup replaces a damaged database, so that they don't reuse ids given out since
+ * the backup.
+ */
 const SKIPPED_IDS = 1000;
 
 export function dropFinishedTasks(backup: Database.Database): void {
@@ -38,7 +41,10 @@ export function noteRestore(backup: Database.Database): void {
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);
 }
 
-/** Copies to the backup what a restore must not undo. Call this after closing the database and before replacing it. */
+/**
+ * Copies rows that a restore must not lose from the current database to the backup. Call this between closing and
+ * replacing the database.
+ */
 export function keepAcrossRestore(file: string): void {
   // An empty database, to which the backup and this computer's database are attached.
   const connection = new Database(':memory:');

@@ -23,7 +23,10 @@ export function transaction<Result>(body: () => Result): Result {
   return result;
 }
 
-/** Runs an effect, such as printing a ticket, after the commit. After a rollback, it doesn't run. */
+/**
+ * Runs an effect, such as printing a ticket, once the open transaction commits, and never if it rolls back. Without a
+ * transaction, runs it immediately.
+ */
 export function afterCommit(effect: Effect): void {
   if (pendingEffects) pendingEffects.push(effect);
   else run(effect);

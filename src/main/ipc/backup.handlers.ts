@@ -34,7 +34,10 @@ export function registerBackupHandlers(): void {
   handle(IpcChannel.BACKUP_GET_FOLDER, () => backupService.getBackupFolder(), 'window');
 }
 
-/** Like `attempt`, but without logging: the backup service has logged the error already. */
+/**
+ * Runs an action and turns an error into a failed outcome. Doesn't log it, because the backup service has already done
+ * so.
+ */
 async function outcomeOf<Data extends object>(action: () => Promise<Data>): Promise<Outcome<Data>> {
   try {
     return { success: true, ...(await action()) };

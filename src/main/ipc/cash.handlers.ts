@@ -6,7 +6,8 @@ import { attempt, done } from './attempt';
 import { handle } from './register';
 
 export function registerCashHandlers(): void {
-  // This request only checks a PIN, so a wrong PIN isn't an error. The answer is then `{ success: false }`.
+  // A wrong PIN is answered with `{ success: false }` instead of an exception, because the request only asks whether
+  // the PIN is right.
   handle(
     IpcChannel.CASH_VERIFY_PIN,
     (_event, { pin, roles }) =>

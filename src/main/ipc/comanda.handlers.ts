@@ -12,7 +12,7 @@ export function registerComandaHandlers(): void {
   handle(
     IpcChannel.COMANDA_STOP,
     () => attempt(MODULE, 'Failed to stop Comanda', () => waiterService.switchOff()),
-    // Only for this computer's own windows: the request stops the server that answers requests from the network.
+    // Only this computer's own windows may stop the waiters' server, so that no phone on the network can switch it off.
     'window',
   );
   handle(IpcChannel.COMANDA_GET_CONFIG, () => waiterService.getConfig());

@@ -49,7 +49,7 @@ export function registerReportsHandlers(): void {
   );
 }
 
-/** A failed report returns the error: an empty report would look like a day without sales. */
+/** Runs a report. If it fails, returns the error, because an empty report would look like a day without sales. */
 async function report<Figures, Nothing = never>(
   action: string,
   read: () => Promise<Figures>,
@@ -59,7 +59,7 @@ async function report<Figures, Nothing = never>(
     return await read();
   } catch (error) {
     loggerService.error('Reports', `Erro ao ${action}`, error);
-    // Only an invalid request, for example with a wrong period, gets an empty report.
+    // An invalid request, such as one with a wrong period, gets an empty report. Other errors are returned as failures.
     return nothing !== undefined && isRefusal(error) ? nothing : failureOf(error);
   }
 }

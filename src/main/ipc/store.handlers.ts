@@ -5,8 +5,8 @@ import { done } from './attempt';
 import { handle } from './register';
 
 /**
- * Lets windows read and write the stored values. Requests from the network are refused, because the session token is
- * among these values.
+ * Lets windows read and write `windowStore`. Requests from the network are refused, because the store contains the
+ * session token.
  */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');

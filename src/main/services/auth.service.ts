@@ -148,7 +148,10 @@ export class AuthService {
     return !hasUsers();
   }
 
-  /** With `isRegister`, a cloud account is created. Without it, an existing one is used. */
+  /**
+   * Registers this computer's administrator with a cloud account. `isRegister` creates that account; otherwise, the
+   * administrator signs in to an existing one.
+   */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
     if (!/^\d+$/.test(pin)) throw new Refusal('O PIN deve conter apenas números');

@@ -27,7 +27,10 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-/** How often the AI model is asked about a message at most. It is asked again if the order changes while it thinks. */
+/**
+ * The AI model is asked at most this many times about one message. It is asked again if the order changes while it
+ * thinks.
+ */
 const MOST_QUESTIONS = 3;
 /** If requests to the AI model fail for this long, staff are called. */
 const RETRIED_FOR_MS = 90_000;

@@ -62,7 +62,10 @@ export class GeminiProvider {
     this.modelName = modelName;
   }
 
-  /** Rejects with an `AiError` if there is no answer. */
+  /**
+   * Asks the AI through the central server. Throws an `AiError` if there is no token, or if the server refuses or
+   * doesn't answer.
+   */
   async complete({ contextData, history, userMessage }: AiQuestion): Promise<AiCompletion> {
     const token = cloudAccountService.getAiToken();
     if (!token) throw new AiError(NO_TOKEN, 500);

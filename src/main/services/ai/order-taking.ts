@@ -39,7 +39,10 @@ export interface Outcome {
   draft?: OrderDraft;
 }
 
-/** Returns the customer's current order if it can be changed, or else the new order that is being taken in the chat. */
+/**
+ * Returns the order as the chat sees it: the current order plus changes made in the chat if it's editable, otherwise a
+ * new order.
+ */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
@@ -103,8 +106,7 @@ export function placeOrChangeOrder(
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, paymentMethod } = draft;
-  // An order keeps its delivery fee until it changes between delivery and pickup, because the customer has agreed to
-  // the fee.
+  // Keep the fee that the customer has agreed to, unless the order has changed from delivery to pickup or back.
   const { deliveryFee } = current?.orderType === orderType ? current : draft;
   const order = {
     source: 'whatsapp',

@@ -153,8 +153,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // Copies the cart to `orderData.items`, which the AI attendant reads. If the caller gives only the cart or only
-      // the state, the two could differ.
+      // The AI attendant reads `orderData.items`, so keep it equal to the cart when the caller changes only the cart or
+      // only the state.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

@@ -163,8 +163,8 @@ function postpone(error: string | undefined): CloudLink {
 
 function mayCreateUser({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  // Only the restaurant's own cloud account may create a user. Otherwise, the owner of any other restaurant could sign
-  // in here as an administrator. A user's former e-mail, which the cloud may still accept, would create a second user.
+  // Only this restaurant's own cloud account may create a user, so strangers can't. A user's former e-mail is refused,
+  // as it would create a duplicate.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );

@@ -21,7 +21,10 @@ const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
-/** Times come from `performance.now()`, because correcting the computer's clock doesn't change them. */
+/**
+ * One caller's wrong guesses and waiting time. Times come from `performance.now()`, because correcting the computer's
+ * clock doesn't change them.
+ */
 interface Caller {
   mayTryAt: number;
   /** The time when all mistakes are forgotten. Each new mistake adds 5 minutes. */
@@ -35,7 +38,10 @@ export class GuessGuard {
   /** Checks run one after another, because hashing a password takes much computing time. */
   private readonly queues = new TaskQueue();
 
-  /** `waitsForServer` keeps a slow check out of the queue, so that others don't wait for it. */
+  /**
+   * Checks a PIN or password, and limits repeated guesses. With `waitsForServer`, a slow check runs outside the queue,
+   * so others don't wait.
+   */
   async attempt<Answer>(check: () => Promise<Answer>, { waitsForServer = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
@@ -50,8 +56,8 @@ export class GuessGuard {
       // In the window on this computer, wrong guesses only delay the next check.
       if (wait > 0) await sleep(wait);
       try {
-        // Doesn't reset the wait after a right PIN, because staff could otherwise enter their own PIN between guesses
-        // at a colleague's.
+        // A right PIN doesn't reset the wait. Otherwise, staff could guess a colleague's PIN without delays by entering
+        // their own in between.
         return await check();
       } catch (error) {
         if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);

@@ -14,8 +14,8 @@ import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
 /**
- * After a restore, hands unfinished chats to staff and queues menu differences for the marketplaces. Runs before the
- * program contacts anyone.
+ * After a restore, hands unfinished chats to staff and queues the restore's menu changes for the marketplaces. Runs
+ * before the program contacts anyone.
  */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
@@ -27,8 +27,8 @@ export function settleRestoredData(): void {
 }
 
 /**
- * Queues for iFood, 99Food and the web menu what the restore has changed on ZarnFood's menu. `undone` is the menu from
- * before the restore, if known.
+ * After a restore, queues ZarnFood's menu changes for iFood, 99Food and the web menu. `undone` is ZarnFood's menu from
+ * before the restore.
  */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
