@@ -32,7 +32,10 @@ export class MetricsService {
   }
 }
 
-/** Builds the snapshot. Don't rename its fields: the central server reads them by these names. */
+/**
+ * Collects the current sales and order figures for the central server. It reads the fields by these names, so don't
+ * rename them.
+ */
 async function takeSnapshot(now: Date) {
   const day = dayOf(now);
   const today = { start: startOfDay(day), end: startOfDay(day, 1) };

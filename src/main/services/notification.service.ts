@@ -222,7 +222,8 @@ export class NotificationsService {
   }
 
   /**
-   * Tells staff that an order from the web menu couldn't be stored. Its customer believes that it is being prepared.
+   * Tells staff that an order from the web menu couldn't be stored yet, although its customer believes that it is being
+   * prepared.
    */
   notifyWaitingWebOrder(customerName: string, reason: string): void {
     this.notifyWithText({
@@ -234,7 +235,10 @@ export class NotificationsService {
     });
   }
 
-  /** Tells staff that a marketplace has announced an order, but doesn't return its details. */
+  /**
+   * Tells staff that a marketplace announced an order whose details can't be read yet. They should check it on the
+   * marketplace's own page.
+   */
   notifyUnreadOrder(marketplace: string, externalId: string): void {
     this.notifyWithText({
       type: 'order_waiting',

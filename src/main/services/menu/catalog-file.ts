@@ -11,7 +11,8 @@ import { makeCodesUnique } from './codes';
 const INVALID = 'Falha na importação: formato inválido';
 
 /**
- * The format of the exported file. Its products refer to its categories by the ids on the computer that wrote the file.
+ * The format of an exported menu file. Its category ids come from the exporting computer, and only link the file's
+ * products to their categories.
  */
 const catalog = z.object({
   categories: z.array(categoryColumns.extend({ id: z.int().nullish() })),
@@ -25,7 +26,7 @@ const catalog = z.object({
   ),
 });
 
-/** Writes all categories and products as JSON, without options and recipes. */
+/** Returns all categories and products as JSON text, without options and recipes. */
 export function exportCatalog(): string {
   const { soldOut: _soldOut, ...columns } = getTableColumns(products);
   return JSON.stringify({

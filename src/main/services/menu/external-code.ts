@@ -20,7 +20,8 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
 }
 
 /**
- * Joins the three parts with colons. A code that is empty, or contains a colon itself, is replaced by the item's id.
+ * Joins item id, dish code and product id with colons. If the code is empty or contains a colon, the item id replaces
+ * it.
  */
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;

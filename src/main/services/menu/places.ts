@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { categories, products } from '@shared/db/schema';
 import { eq, max, type SQL } from 'drizzle-orm';
 
-/** The place (`sortOrder`) for a product that is added to a category. */
+/** Returns the `sortOrder` that puts a new product at the end of the category. */
 export const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
 
 export function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {

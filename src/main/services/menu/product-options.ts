@@ -26,8 +26,8 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * By default, saving deletes options that are missing in the given list, and a new price clears the option's iFood and
- * 99Food prices. 'changes' keeps the missing options, 'import' keeps those prices.
+ * 'changes' keeps options that are missing in the given list, 'import' keeps marketplace prices when an option's price
+ * changes. By default, both are deleted.
  */
 type SaveMode = 'changes' | 'import';
 
@@ -109,8 +109,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // Deleted options that were sold out also count as switched. Otherwise, iFood would keep them off sale if staff add
-  // them again.
+  // `switched` lists options whose availability changed. Deleted sold-out options belong to it, or iFood would keep
+  // them off sale if they are added again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -130,7 +130,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/** If the general price changes, clears the old iFood and 99Food prices, so that the new one applies there as well. */
+/** If the general price changes, also clears the iFood and 99Food prices, unless the same change sets new ones. */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>

@@ -46,7 +46,10 @@ export const store = {
   integration: ninefood,
   cloudCopy,
   readCopy: () => cloudCopy.read(copiedStore),
-  /** Tells the central server that this computer fetches the orders. */
+  /**
+   * Writes to the central server's copy without changing the store's data. `write` always names this computer as the
+   * one that fetches the orders.
+   */
   sign: () => cloudCopy.write({}),
 };
 

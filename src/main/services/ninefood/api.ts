@@ -122,7 +122,10 @@ export async function askNinefood(path: string, details: RequestDetails = {}): P
   return answer;
 }
 
-/** 99Food needs these ids as numbers, but JavaScript would round them. So they are strings until the JSON is built. */
+/**
+ * Finds the ids in the finished JSON, to remove their quotes. 99Food needs numbers, but JavaScript would round such
+ * long ones.
+ */
 const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
 function requestFor(

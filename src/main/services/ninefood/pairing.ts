@@ -28,7 +28,7 @@ const REJECTED = 'Conexão rejeitada pelo servidor';
 interface ShopIds {
   /** 99Food's own id of the store. */
   shopId?: string;
-  /** The id that the restaurant has given the store at 99Food. */
+  /** The restaurant's own id for this store, which 99Food keeps in addition to its `shopId`. */
   appShopId?: string;
 }
 
@@ -39,7 +39,8 @@ const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
 
 /** The first step of a pairing. Resolves to the URL of 99Food's page on which the owner lets ZarnFood use the store. */
 export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
-  // Delete the old store's data at the central server now. Later, this would delete the new store's data.
+  // Delete the previously paired store's data from the central server before pairing. Afterwards, the removal would hit
+  // the new store's data.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
   return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
@@ -120,7 +121,7 @@ function replaceStore(
   ordersPolling.start();
 }
 
-/** Forgets 99Food's ids of our dishes, as another store has other ids. */
+/** Clears 99Food's ids of our dishes when another store is paired, because each store has its own ids. */
 function forgetItemIds(): void {
   db.update(products).set({ ninefoodItem: null }).run();
   const others = readSetting('deleted_items').filter((item) => !item.startsWith(NINEFOOD_ITEM));
@@ -128,7 +129,7 @@ function forgetItemIds(): void {
 }
 
 function noteStorePrices(): void {
-  // A queued comparison of the menus still needs the prices that were stored earlier.
+  // Don't overwrite the stored prices while a comparison of the menus is queued, because it still needs them.
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 

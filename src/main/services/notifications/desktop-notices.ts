@@ -8,7 +8,7 @@ export interface DesktopNotice {
   silent: boolean;
 }
 
-/** After a notice is shown, further notices with the same title are collected for this long. */
+/** After a notice is shown, further ones with the same title wait up to this long, and are then shown as one. */
 const COLLECTING_MS = 3000;
 
 const collected = new Map<string, DesktopNotice[]>();
@@ -30,7 +30,10 @@ export function showDesktopNotice(notice: DesktopNotice): void {
   }, COLLECTING_MS).unref();
 }
 
-/** Logs an error instead of throwing it, so that the program's own screens still get the notice. */
+/**
+ * Shows a desktop notification. If that fails, the error is only logged, so that the program's own screens still get
+ * the notice.
+ */
 function show(notice: DesktopNotice): void {
   try {
     showNotification(notice);

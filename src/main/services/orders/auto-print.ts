@@ -28,7 +28,10 @@ export function printConfirmedOrder(order: Order): void {
   printAutomatically(order, { receipt, kitchen: order.status !== 'ready' });
 }
 
-/** Call this in the transaction that stores the order, so that its papers print even after a crash. */
+/**
+ * Adds the order's papers to the outbox. Call it in the transaction that stores the order, so that they print even
+ * after a crash.
+ */
 export function printAutomatically(
   order: Order,
   { receipt, kitchen = true }: { receipt: boolean; kitchen?: boolean },
@@ -56,7 +59,10 @@ const MOST_NAMED = 4;
 
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
-/** A late kitchen ticket for a prepared order would make the kitchen cook the dishes twice. */
+/**
+ * True if a paper is still worth printing late. A kitchen ticket for a prepared order would make the kitchen cook it
+ * twice.
+ */
 const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
   kind === 'kitchen' ? isStillToPrepare(id) : !isFinalStatus(status);
 

@@ -47,7 +47,8 @@ export class MatchedMenu {
     this.hasOurNumbers = hasOurNumbers(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
-    // An uploaded dish that was deleted in ZarnFood must not be taken for a newer dish of the same name.
+    // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
+    // name.
     const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
@@ -90,8 +91,8 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // If 99Food's menu wasn't uploaded from ZarnFood, none of its groups has our id. A group that staff added at 99Food
-    // then looks like one that they deleted in ZarnFood.
+    // Unless ZarnFood uploaded this menu, groups added at 99Food can't be told from groups deleted in ZarnFood. So
+    // report none.
     if (!this.hasOurNumbers) return [];
     const ids = this.findItem(dish)?.app_modifier_group_ids ?? [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
@@ -111,8 +112,8 @@ export class MatchedMenu {
   }
 
   /**
-   * Adds the dishes that staff have created on 99Food's own page to our menu, because uploading our menu would delete
-   * them otherwise.
+   * Completes the menu to upload with the dishes that staff created on 99Food's own page. Otherwise, the upload would
+   * delete them there.
    */
   extend(ourMenu: UploadedMenu) {
     const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
@@ -136,7 +137,10 @@ export class MatchedMenu {
     };
   }
 
-  /** Adds dishes that only 99Food has to our matching categories. Where we have none, adds 99Food's category. */
+  /**
+   * Puts each dish that only 99Food has into our category with the same id or name. If there is none, adds 99Food's
+   * category.
+   */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);
     const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>

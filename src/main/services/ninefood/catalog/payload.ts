@@ -7,8 +7,8 @@ import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
 /*
- * These functions build the menu data that is sent to 99Food. If `matchedMenu` is passed, what staff paused or added
- * there is kept.
+ * These functions build the menu for 99Food. With `matchedMenu`, 99Food's present menu, they keep what staff paused or
+ * added at 99Food.
  */
 
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
@@ -31,7 +31,8 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // We couldn't read whether staff have paused this entry at 99Food. If we send no status, 99Food keeps its own.
+  // If 99Food's menu couldn't be fully read, staff may have paused this entry there. Send no status, so that 99Food
+  // keeps its own.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

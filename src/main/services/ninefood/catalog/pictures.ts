@@ -69,10 +69,10 @@ export async function photoFor(
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
   if (matchedMenu.problem && !isReplaced) return undefined;
-  // Keep the photo that 99Food shows, because staff may have chosen it on 99Food's own page. It must be sent again,
-  // because an uploaded menu replaces all photos.
+  // Send the photo that 99Food shows already: staff may have chosen it there, and an uploaded menu without it would
+  // remove it.
   if (shown && !isReplaced && !isRemovedHere) return shown;
-  // If our photo can't be sent, the one that 99Food shows is better than none.
+  // If our photo can't be sent, keep the one that 99Food shows. If the dish has no photo here, send none.
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);
 }
 

@@ -23,21 +23,24 @@ export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
-/** True if a queued change of a dish, option group, option or category was part of our last menu upload. */
+/**
+ * True if our last menu upload contained a queued change of this record, which stays queued until it is also sent by
+ * itself.
+ */
 export const isUploaded = (type: SyncEntityType, id: number): boolean =>
   changesFor('ninefood').some(
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );
 
 /**
- * Sends a change again later if 99Food is still processing a menu that was uploaded before it, because that menu will
- * overwrite it.
+ * Sends a change again later if 99Food is still processing an uploaded menu. That older menu would overwrite the
+ * change.
  */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  // If 99Food is processing several menus, an older one may undo this change for minutes. So send the change again,
-  // even if the newest menu contains it.
+  // 99Food may still apply an older menu, which overwrites this change. So send it again, even if the newest uploaded
+  // menu contains it.
   const evenIfUploaded = menus > 1;
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }

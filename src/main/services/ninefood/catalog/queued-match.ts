@@ -19,8 +19,8 @@ import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
 /**
- * Looks for our dishes on 99Food's menu if this search is queued. Throws if staff must first choose whether to keep
- * 99Food's menu or ZarnFood's. With `isReplacing`, they have chosen ZarnFood's.
+ * If a match is queued, finds our dishes on 99Food's menu. Throws if staff must first choose a menu, unless
+ * `isReplacing` says they chose ours.
  */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;
@@ -86,8 +86,8 @@ function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: 
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // If this database has never used the id, the dish or option was lost when an old backup was restored. So staff
-    // didn't delete it on purpose.
+    // An id above our highest one was lost when an older backup was restored. So staff didn't delete this dish or
+    // option.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

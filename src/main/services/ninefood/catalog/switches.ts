@@ -153,8 +153,7 @@ async function refuseIfStillSold(
 
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // Remember the whole queue entry, not only its id. If staff switch the dish again, its entry changes, so the new
-    // status is sent.
+    // Skip changes already tried. Compare the whole entry, not its id, so that a dish switched on or off again is sent.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

@@ -34,7 +34,8 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const offer = readOffer(productId);
     if (!offer) return;
     const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
-    // Without 99Food's menu, sending the options may fail. So the dish with its new price goes first.
+    // If 99Food's menu couldn't be fully read, sending the options may fail. So send the dish first: then at least its
+    // new price arrives.
     if (matchedMenu.problem) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
     // Usually, the dish is sent after its option groups, because it refers to them.

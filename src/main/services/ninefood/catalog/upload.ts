@@ -33,7 +33,7 @@ interface Upload {
 export const syncLocalToNinefood = (): Promise<void> =>
   exchangeMenu('99food', (report) => uploadMenu({ report, isReplacing: true }));
 
-/** Notes that 99Food's menu is outdated until our whole menu is uploaded. */
+/** Notes that our whole menu must be uploaded, because the menu at 99Food is outdated. */
 export function markSyncPending(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
@@ -79,8 +79,8 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // After the first upload, drop all queued changes. Until 99Food has processed our menu, their ids could mean other
-    // dishes there.
+    // The first upload already contains all queued changes, so drop them. Sent now, their ids could still mean other
+    // dishes at 99Food.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     settle(finished);
     noteUploaded(uploadedChanges);
@@ -106,7 +106,7 @@ async function publishPhotos(
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
-    // At most once a second, take newly sold-out dishes off sale, because uploading all photos may take minutes.
+    // Uploading all photos may take minutes, so newly sold-out dishes are taken off sale in between.
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
     await sendSwitches(menuCache, triedSwitches);
     switchedAt = steadyNow();
