@@ -20,7 +20,10 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   for (const retry of waiting ?? []) retry();
 }
 
-/** Calls `retry` when an outlet answers again after an outage. Without an outage, `retry` is never called. */
+/**
+ * Calls `retry` when an unreachable service, such as a marketplace, answers again. If the service is reachable now,
+ * `retry` is never called.
+ */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 

@@ -26,7 +26,10 @@ export interface Outlet {
 
 const outlets = new Map<OutletName, Outlet>();
 
-/** Registers an outlet. For example, the service for iFood calls this when it is loaded. */
+/**
+ * Registers an outlet (a marketplace, the web menu or WhatsApp), to be told about changes in ZarnFood. Each outlet's
+ * service calls this when it is loaded.
+ */
 export function connectOutlet(name: OutletName, outlet: Outlet): void {
   outlets.set(name, outlet);
 }

@@ -7,7 +7,7 @@ import { isAutoStartEnabled, openExternal, setAutoStart } from '../shell/system'
 import { cloudAccountService } from './cloud-account.service';
 import { loggerService } from './logger.service';
 
-/** Information about this installation, and requests to the operating system such as starting with Windows. */
+/** Returns information about this installation, and sets whether the program starts with Windows. */
 class SystemService {
   getInfo(): SystemInfo {
     return {

@@ -13,9 +13,12 @@ import type { OutletName } from '../outlets';
 
 export type OutboxEntry = typeof outbox.$inferSelect;
 
-/** How to do one kind of work for orders, such as printing tickets. Entries stay in the database until done. */
+/**
+ * Does one kind of queued work for orders, such as printing tickets. Each entry is one task, kept in the database until
+ * it is done.
+ */
 export interface OutboxHandler {
-  /** If an entry fails, the later ones in the same queue wait for it. */
+  /** Returns the name of the entry's queue. If an entry fails, the later ones in its queue wait for it. */
   queueOf: (entry: OutboxEntry) => string;
   /** The service that the entry needs, such as iFood. After an outage of this service, the entry is retried at once. */
   outletFor?: (order: Order) => OutletName;
@@ -30,7 +33,10 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** A closing program starts new entries only for this long, because it is ended after 5 seconds at the latest. */
+/**
+ * When the program closes, it starts no more entries after this time, because it is ended after 5 seconds at the
+ * latest.
+ */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -61,13 +67,16 @@ export function addToOutbox(
 }
 
 /**
- * Stores when processing started, so that after a crash we know a paper may already be printed. Returns false if the
- * entry was deleted.
+ * Stores when processing started (null: not started), so that we know after a crash what may be printed already. False
+ * if the entry was deleted.
  */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
-/** Removes entries that needn't be processed any more, such as a status that the marketplace already knows. */
+/**
+ * Removes an order's entries that needn't be processed any more. Then processes the outbox, because later entries may
+ * have waited for them.
+ */
 export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
   const dropped = and(eq(outbox.orderId, orderId), eq(outbox.kind, kind), inArray(outbox.status, statuses));
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);

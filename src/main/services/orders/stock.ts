@@ -9,7 +9,10 @@ import { formatDecimal } from '@shared/utils/stock';
 /** True if an order with this status has taken its ingredients out of the stock. */
 export const holdsStock = (status: OrderStatus): boolean => status !== 'new' && status !== 'cancelled';
 
-/** A failure is only logged, so that the order is stored anyway. Staff can correct the stock later. */
+/**
+ * Takes an order's goods out of the stock, or puts them back. Failures are only logged, so that the order is stored
+ * anyway.
+ */
 export function moveStock(orderId: number, direction: 'decrement' | 'increment'): void {
   try {
     stockService.processOrderStock(orderId, direction);

@@ -81,11 +81,11 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 interface EarlierImport {
-  /** The purchase order that the import has created. */
+  /** The purchase order that an earlier import of the same invoice created. Undefined if the invoice is new. */
   earlier?: PurchaseOrder;
   /**
-   * The order's lines that still need a product. Undefined if none of its goods have entered the stock, because then
-   * the import starts over.
+   * The order's lines that aren't matched to a product yet. Undefined if no goods were booked into stock: the import
+   * then starts over.
    */
   linesToComplete?: PurchaseOrderItem[];
 }
@@ -147,7 +147,8 @@ function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['n
         ...columns,
         name: name || item.itemName,
         stockUnit,
-        // A new product for sale has no price yet, so customers can't order it.
+        // New products for sale start as unavailable, because staff must set their price first. Ingredients are
+        // available at once.
         available: columns.productType === 'ingredient',
         sortOrder: placeIn(columns.categoryId),
         manageStock: true,

@@ -35,8 +35,8 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 type Found = Pick<Product, 'id' | 'name'>;
 
 /**
- * Returns the product that this item was linked to on the supplier's earlier invoices. A link that may belong to one of
- * `others`, the other items of the new invoice, doesn't count.
+ * Returns the product linked to this item on the supplier's earlier invoices. Ignores links that could also mean
+ * another item of the new invoice.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;

@@ -67,7 +67,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // Returns the price difference for all goods that were missing before this delivery, because the new price also
-  // applies to those that are still to come.
+  // Returns how much the order's cost changes. The new price counts for everything that was still outstanding,
+  // including goods that come later.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

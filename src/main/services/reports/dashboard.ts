@@ -111,8 +111,8 @@ const mostOrdered = (day: Period) =>
     .limit(PRODUCTS_SHOWN);
 
 /**
- * Counts active orders that haven't changed for too long. SQL does the counting: restaurants that never update statuses
- * have thousands of them.
+ * Counts active orders that haven't changed for too long. It counts in SQL, because there can be thousands, too many to
+ * load.
  */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));

@@ -120,8 +120,8 @@ function updateOtherCounts(count: StockCount): void {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     const correctedStock = systemQuantity + found.divergence;
-    // An older count is outdated. Setting its expected stock to the counted quantity makes sure that it corrects
-    // nothing.
+    // A count older than this one must no longer change the stock. So its expected stock becomes the counted quantity:
+    // the difference is 0.
     return id < count.id ? countedQuantity : correctedStock;
   });
 }

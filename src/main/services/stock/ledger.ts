@@ -89,7 +89,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // Staff have typed the real quantity, so stock counts that aren't approved yet must not correct it again.
+    // Staff have typed the real quantity. Set the difference in unapproved counts to zero, so that approving them
+    // doesn't correct the stock again.
     if (category === undefined || category === 'acerto') {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }
@@ -165,7 +166,7 @@ function updateAvailability(product: StockedProduct, newStock: number): void {
   enqueueSync('product', id, 'upsert', 'soon', CHANGED.status);
 }
 
-/** True if the product has a price, or is an ingredient. Ingredients aren't sold, so they need no price. */
+/** A product needs a price to become available again. Ingredients don't, because they aren't sold. */
 const isPricedOrIngredient = ({ price, productType }: Product): boolean => price > 0 || productType === 'ingredient';
 
 const ALERTS = { negative: 'negative_stock', empty: 'out_of_stock', low: 'low_stock' } as const;

@@ -32,7 +32,10 @@ function takeOrderStock(orderId: number): void {
   }
 }
 
-/** The quantities are read from the stock movements, because a recipe may have changed since the sale. */
+/**
+ * Puts an order's goods back into stock. Reads the quantities from the stock movements, because a recipe may have
+ * changed since the sale.
+ */
 function returnOrderStock(orderId: number): void {
   const returnableShareOf = returnableShares(orderId);
   const outstanding = db

@@ -42,7 +42,7 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
   });
 }
 
-/** Applies changes to the stored lines. All other lines stay as they are. */
+/** Returns the recipe's stored lines with the changes applied. It doesn't save them. */
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;

@@ -25,8 +25,8 @@ const LABELS: Record<SyncEntityType, string> = {
 };
 
 /**
- * Staff see the progress only if sending takes longer than this. Otherwise, each new price would cover the order board
- * with a message.
+ * Staff see a progress message only if sending menu changes takes longer. Quick price changes shouldn't cover the order
+ * board with messages.
  */
 const UNNOTICED_MS = 2000;
 

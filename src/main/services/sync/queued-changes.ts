@@ -19,8 +19,8 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // `queuedMatch` is the queued comparison of ZarnFood's menu with the platform's menu. Most other changes wait for it,
-  // because a dish that the platform already has could be added there again.
+  // Other changes wait until the menus are matched, or dishes could be added twice. While staff decide, changes that
+  // need no decision are sent anyway.
   const areStaffDeciding = queuedMatch.status === 'undecided';
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
@@ -66,8 +66,8 @@ export function noteUploaded(changes: QueuedChange[]): void {
 }
 
 /**
- * Schedules a change to be sent again in `seconds`. By then, 99Food has replaced its menu with an uploaded one, which
- * may lack the change.
+ * Sends a change again after `seconds`, because 99Food is still processing an uploaded menu, which may lack the change
+ * and would undo it.
  */
 export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded = false } = {}): void =>
   void db

@@ -36,8 +36,8 @@ interface Target {
 type Urgency = 'now' | 'soon' | 'later';
 
 /**
- * Queues a menu change for all platforms. Call this in the change's transaction. A product to be deleted must still
- * exist, because its ids at marketplaces are read.
+ * Queues a menu change for all active platforms, in the change's transaction. Call it before deleting a product,
+ * because it reads the product's marketplace ids.
  */
 export function enqueueSync(
   entityType: SyncEntityType,
@@ -59,8 +59,8 @@ export function enqueueSync(
 }
 
 /**
- * Queues what an edit has changed in dishes. `before` holds the dishes as they were before the edit. `also` adds
- * changes that a comparison of the dishes can't find, such as new options, as `CHANGED` bits.
+ * Queues the changes of edited dishes for the marketplaces and the web menu. `before`: the dishes before the edit.
+ * `also`: `CHANGED` bits that comparing the dishes can't find.
  */
 export function enqueueChanged(
   before: Product[],
@@ -101,7 +101,7 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
-    // If the dish was in a category that is off, iFood may have stopped selling it. So its status is sent as well.
+    // A dish that was moved out of a switched-off category may still be off sale at iFood, so its status is sent too.
     (before.categoryId !== now.categoryId && isOffAtIfood(before.categoryId) ? CHANGED.status : 0)
   );
 }
@@ -168,8 +168,8 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
 }
 
 /**
- * Takes a deleted dish off sale at iFood again, because a request that was running when staff deleted it may have put
- * it back on sale.
+ * Queues another removal of a deleted dish at iFood, in case a request that was already running has put it back on
+ * sale.
  */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
@@ -188,8 +188,8 @@ const isIngredient = (productId: number): boolean =>
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
- * Returns the platforms that get menu changes, including marketplaces without a connected store that may still show our
- * menu.
+ * Returns the platforms that get menu changes. A marketplace whose store was disconnected is included while it may
+ * still show our menu.
  */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
@@ -255,8 +255,8 @@ function pushToQueue(
 
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 /**
- * How long an upload of the web menu waits for further edits. It must be at least three seconds. The fourth is added
- * because the queue's times have no fractions of a second.
+ * How long an upload of the web menu waits for further edits: three seconds, plus one because the queue's times are cut
+ * to whole seconds.
  */
 const UPLOAD_WAIT = '+4 seconds';
 

@@ -20,7 +20,10 @@ import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryA
 const POLLING_INTERVAL_MS = 5000;
 /** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
-/** An upload waits at most this long for further edits, because customers can order sold-out dishes until then. */
+/**
+ * An upload waits at most this long for further edits. Until it is sent, customers can still order dishes that are now
+ * sold out.
+ */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -46,7 +49,8 @@ export function startSyncWorker(): void {
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
   transaction(makeCodesUnique); // earlier versions let two dishes have the same "Código PDV"
-  void bringPictures(); // retries photos of marketplaces' menus whose download has failed
+  // Downloads photos from the marketplaces' menus that are still missing because an earlier download failed.
+  void bringPictures();
 }
 
 /**
@@ -93,7 +97,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
 }
 
 /**
- * Returns true if a newer change isn't due yet. Staff are probably still editing, so the upload waits, but for at most
+ * True if changes newer than the due ones are waiting. Staff are probably still editing, so the upload waits, at most
  * ten seconds.
  */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>

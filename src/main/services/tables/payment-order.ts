@@ -26,8 +26,8 @@ interface Payment {
 }
 
 /**
- * Stores a payment as new orders, one for each pair of waiter and customer, so that each waiter's sales and each
- * customer's spending are right.
+ * Splits a table's payment by waiter and customer, and stores each share as its own order, so that sales and spending
+ * are credited correctly.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
@@ -41,8 +41,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // Calculates the order's part of the fee and discount that are left. For the last order, `subtotal` equals
-    // `goodsLeft`, so it gets all of them, and rounding loses no cent.
+    // Splits the fee and discount in proportion to each order's subtotal. The last order gets whatever is left, so
+    // rounding loses no cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);
@@ -65,8 +65,8 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
 /**
- * Stores one waiter's and customer's part of a payment as a paid order. `createOrder` isn't used, because it would
- * print the dishes and reduce the stock again.
+ * Stores the part of a payment that belongs to one waiter and one customer as a paid order, without printing or
+ * reducing stock again.
  */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());

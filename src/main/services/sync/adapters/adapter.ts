@@ -14,7 +14,10 @@ export interface Adapter {
   provider: SyncProviderName;
   /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
-  /** Returns a function that sends a change. Each batch gets its own function, which can cache the platform's menu. */
+  /**
+   * Called once for each batch of queued changes. The returned function sends one change, and may cache the platform's
+   * menu during the batch.
+   */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
   /**
    * True for a change that is sent even while staff are choosing between ZarnFood's menu and the platform's menu, for
