@@ -141,7 +141,10 @@ export class CustomerService {
       .all();
   }
 
-  /** The stored number of orders may be too low, because orders from marketplaces aren't counted when they arrive. */
+  /**
+   * Recounts a customer's orders and spending from `orders`. The stored count may be too low, because it leaves out
+   * marketplace orders.
+   */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db

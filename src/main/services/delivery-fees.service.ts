@@ -21,8 +21,8 @@ class DeliveryFeesService {
   }
 
   /**
-   * Replaces the rules. A new fixed fee is also stored in the restaurant's data, because the counter's screen reads the
-   * fee from there.
+   * Replaces the delivery rules. The fixed fee and the radius are also copied to the restaurant's data, where the
+   * counter's screen reads the fee.
    */
   replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);

@@ -22,9 +22,12 @@ interface Call<Reply> {
   body?: object;
   /** The cloud account's token, for requests on behalf of the account. */
   token?: string;
-  /** The longest time without new data, not for the whole response: a menu takes long on a slow connection. */
+  /**
+   * The request fails if no new data arrives for this long. The whole response may take longer, such as a menu on a
+   * slow connection.
+   */
   timeoutMs: number;
-  /** The schema of a response that confirms the request. */
+  /** The schema that a response must match to count as successful. */
   reply: z.ZodType<Reply>;
 }
 

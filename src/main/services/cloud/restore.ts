@@ -76,7 +76,10 @@ const cloudExtraGroup = z.looseObject({
   items: z.array(cloudExtra).nullish(),
 });
 
-/** The restaurant's web menu, as the central server returns it. */
+/**
+ * The central server's copy of the restaurant: its details are in `digitalMenuConfig`, its menu in
+ * `digitalMenuCategories`.
+ */
 export interface CloudMenu {
   digitalMenuConfig?: unknown;
   digitalMenuCategories?: unknown;
@@ -111,8 +114,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
 }
 
 /**
- * Keeps this computer's menu instead of restoring the cloud's. Takes only missing details from the cloud's copy, before
- * the next upload replaces it.
+ * Fills gaps in this computer's restaurant details and menu from the cloud's copy, which the next upload will replace.
+ * Existing details stay.
  */
 export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);

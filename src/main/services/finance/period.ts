@@ -28,7 +28,7 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
 
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
-/** Converts a stored UTC time to the restaurant's local time, even if summer time begins or ends within the period. */
+/** Returns SQL that converts a stored UTC time to local time. The period shows which clock changes to allow for. */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {
   const changes = clockChanges(start.getTime(), end.getTime());
   const shift = (instant: number) => sql`${`${-new Date(instant).getTimezoneOffset()} minutes`}`;

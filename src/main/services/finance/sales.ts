@@ -26,7 +26,10 @@ export const isCancelled = eq(orders.status, 'cancelled');
 /** Matches all orders that weren't cancelled, whether or not they are paid. */
 export const isSold = not(isCancelled);
 
-/** Matches paid orders, including those that were paid online at a marketplace. */
+/**
+ * Matches paid orders with a known payment method, also those paid online at a marketplace. Orders paid entirely in
+ * parts have no method.
+ */
 export const isReceived = and(
   isSold,
   eq(orders.paymentStatus, 'paid'),
@@ -39,7 +42,11 @@ export const holdsMoney = not(wasPaidInParts);
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`; // a refund may lower `total`
+/**
+ * The part of `total` paid to the restaurant itself, or all of it if everything was paid online. At least 0, even if a
+ * refund makes `total` less than `paidOnline`.
+ */
+export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 

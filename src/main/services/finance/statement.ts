@@ -13,7 +13,10 @@ export interface EntrySum {
   netOrGross: number;
 }
 
-/** Entries count as revenue or expenses by their category's type, or by their own type if they have no category. */
+/**
+ * Returns the income statement. An entry counts as revenue or expense by its category's type, or by its own type
+ * without a category.
+ */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({
     id,

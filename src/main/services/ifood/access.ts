@@ -41,7 +41,8 @@ export const ifood = new Integration({
   provider: 'ifood',
   renew,
   onChange: () => announce('ifood:statusChanged', getStatus()),
-  onRenewed: () => void copySession(), // the older tokens at the central server no longer work
+  // Sends the new tokens to the central server, because the old ones that it has no longer work.
+  onRenewed: () => void copySession(),
   onRefused: (reason) => loggerService.warn('IFood', `Refresh token inválido. Desconectando integração. (${reason})`),
 });
 
@@ -86,7 +87,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // Each refresh token works only once. The central server may have a newer one than a restored backup.
+  // Each refresh token works only once. After a backup was restored, ours may be used up, so try the central server's
+  // copy.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);

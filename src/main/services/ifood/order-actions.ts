@@ -36,7 +36,7 @@ const STATUSES = new Map<unknown, OrderStatus>([
   ['CANCELLED', 'cancelled'],
 ]);
 
-/** Sends an order's new status to iFood. Rejects if iFood neither accepts nor refuses it: the caller then retries. */
+/** Sends an order's new status to iFood. Throws if iFood gives no clear answer, so that the caller tries again. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   if (ifood.isGivenUp()) {
     ifood.noteMissedStep(externalOrderId, status);

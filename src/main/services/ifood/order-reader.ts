@@ -82,7 +82,8 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // The amount that was paid online if the customer still has to pay the rest. Otherwise 0.
+      // The part paid online, if the customer still owes the rest. 0 if the order is fully paid or nothing was paid
+      // online.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),
@@ -117,8 +118,8 @@ function readLine({
 }
 
 /**
- * Converts an option of an iFood order. `price` is iFood's total for all pieces, so it is only used without
- * `unitPrice`.
+ * Converts an option of an iFood order to an extra. If `unitPrice` is missing, uses `price`, iFood's total for all
+ * pieces.
  */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),

@@ -5,7 +5,10 @@ import { format } from 'date-fns/format';
 import { dayLogFile, readableLogFile } from './log-files';
 
 const EVERY_MS = 500;
-/** In bytes. One pass reads at most this much, because it blocks the back end. The next pass reads the rest. */
+/**
+ * The most bytes of the log that are read at once, every `EVERY_MS`. Reading more would block the back end for too
+ * long.
+ */
 const LARGEST_READ = 512 * 1024;
 const LINE_FEED = 0x0a;
 

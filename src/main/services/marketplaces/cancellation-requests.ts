@@ -46,12 +46,13 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
   transaction(() => {
     const order = findByExternalId(externalId);
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
-    // A delivered order first becomes "ready". The caller concludes the order, which also adds its total to the
-    // customer's spending.
+    // If the order was already delivered, only set "ready" here: the caller then marks it as delivered, which also
+    // updates the customer's spending.
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // The cancellation put the goods back into the stock, except those of a delivered order.
+    // The cancellation had put the goods back into stock, so take them out again. A delivered order's goods were never
+    // put back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

@@ -61,8 +61,8 @@ export async function syncCategory(
 }
 
 /**
- * Queues the status of those of the category's dishes that iFood lists in another category, because switching the
- * category at iFood doesn't affect them.
+ * When a category is switched on or off, also queues the status of its dishes that iFood lists elsewhere, because iFood
+ * doesn't switch those.
  */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
@@ -72,12 +72,14 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/** Returns whether we send the dish to iFood as on sale. `ifoodCategoryId` is the iFood category that contains it. */
+/**
+ * True if we tell iFood that the dish is available. `ifoodCategoryId` is the category in which iFood lists the dish.
+ */
 export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
-  // The dish's category is off sale. iFood hides all dishes in such a category, so only a dish that iFood lists in
-  // another category must be taken off sale itself.
+  // The category is off sale, so iFood hides its dishes anyway. Only a dish listed in another iFood category must
+  // itself be switched off.
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
   const isHiddenWithCategory = !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
   return isHiddenWithCategory;

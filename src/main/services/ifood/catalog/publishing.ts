@@ -143,7 +143,8 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // Options that staff have paused on iFood's own page stay off sale until staff switch one of the dish's options here.
+  // Paused options go back on sale only if staff switched one of this dish's options in ZarnFood. Otherwise, pauses
+  // made on iFood's page stay.
   const mayPutOnSale = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);

@@ -31,10 +31,13 @@ export function addFormerPrices(platform: SyncPlatform): void {
   writeSetting('former_prices', { ...noted, [platform]: prices });
 }
 
-/** Stores our current prices in place of those stored earlier. */
+/**
+ * Notes our current prices as the former prices, so that the next menu comparison recognises prices that have changed
+ * since.
+ */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // When the first store is connected, leaves out the prices that staff have set for this marketplace alone. The menu
-  // comparison then treats them as new and doesn't overwrite them.
+  // For the first store, record only the general prices. The menu comparison then sees staff's marketplace prices as
+  // changed, and keeps them.
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
@@ -46,7 +49,10 @@ export function readFormerPrices(platform: SyncPlatform) {
     prices?.[keyOf(table, id, column)];
 }
 
-/** Returns the price to store for this marketplace only, or null if the general price applies there. */
+/**
+ * Decides whether a price listed at a marketplace is stored as that marketplace's own price. Returns null if the
+ * general price applies there.
+ */
 export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },

@@ -5,7 +5,7 @@ import type { SyncPlatform } from '@shared/types/values';
 /** A category of a marketplace's menu or of the web menu. All menus are read into this form. Prices are in reais. */
 export interface ListedCategory {
   /**
-   * The category's id at 99Food or on the web menu. For a category that was uploaded from ZarnFood, it is our own id.
+   * The category's id at 99Food or on the web menu. Categories uploaded from ZarnFood have the same id there as here.
    */
   tie?: string;
   name: string;
@@ -57,20 +57,23 @@ export interface MenuSource {
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /**
-   * Returns the product's id at the marketplace, or an empty text if none is known. 99Food uses our products' ids, but
-   * only after the first upload of ZarnFood's menu.
+   * Returns the product's id at the marketplace, or '' if none is known. At 99Food, it's our own id once our menu was
+   * uploaded.
    */
   tieOf: (product: Product) => string;
   /**
-   * Returns the product's id at 99Food, even if staff created the item there and ZarnFood never uploaded it. `tieOf`
-   * doesn't return such ids.
+   * Returns the id of the 99Food item that matches this product, whoever created it. `tieOf` knows only items that
+   * ZarnFood uploaded.
    */
   itemOf?: (product: Product) => string;
   /**
-   * Returns an item's id as it is written in the setting `deleted_items`, where 99Food's ids must differ from iFood's.
+   * Returns the item's key in the setting `deleted_items`. Both marketplaces share this setting, so 99Food's keys must
+   * differ from iFood's.
    */
   keyOf?: (item: string) => string;
-  /** True if this menu also has the extras that belong to no option group in ZarnFood. 99Food's menu lacks them. */
+  /**
+   * True if the marketplace's menu also lists a product's extras that belong to no option group. 99Food's menu doesn't.
+   */
   knowsExtras: boolean;
 }
 
