@@ -89,15 +89,15 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // 99Food lists only active categories, so it gets ZarnFood's whole menu again. iFood gets only those of the
-        // category's dishes that it doesn't have yet.
+        // Sends 99Food the whole menu again, because it lists only active categories. iFood gets only this category's
+        // missing dishes.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
     });
   }
 
-  /** Deletes a category with all its products, also the ingredients. */
+  /** Deletes a category with all its products, including the ingredients that are stored in this category. */
   deleteCategory(categoryId: number): void {
     const id = readInput(recordId, categoryId);
     transaction(() => {
@@ -266,7 +266,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // If any row has moved, also return the one at place 0. This is the default, so iFood may never have been told.
+  // Also return the row at place 0. It may have had this default place from the start, so iFood never received it.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 
@@ -346,7 +346,10 @@ const withShownCode = <P extends Product>(product: P): P => ({
   externalCode: getDisplayExternalCode(product.externalCode),
 });
 
-/** Logs an error of `enqueue` instead of throwing it, so that the change is stored in ZarnFood's menu anyway. */
+/**
+ * Runs `enqueue`, which queues a menu change for the marketplaces and the web menu. Its errors are only logged, so that
+ * our own menu still gets saved.
+ */
 function queue(failure: string, enqueue: () => void): void {
   try {
     enqueue();

@@ -81,7 +81,10 @@ export class CloudCopy {
     if (await this.removal) this.cancelRemoval();
   }
 
-  /** Drops the task to delete the store's data: the data is already deleted, or staff have paired the store again. */
+  /**
+   * Stops trying to delete the store's data from the server, because it is already deleted or staff have paired the
+   * store again.
+   */
   cancelRemoval(): void {
     this.stopTrying?.();
     this.stopTrying = undefined;
@@ -94,10 +97,11 @@ export class CloudCopy {
 
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
-    // For this request, the server checks only the restaurant's sign-in, not the store's access to the marketplace.
+    // A 401 here means that the server refuses the restaurant's sign-in, because this request doesn't check the store's
+    // access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // A request without an answer counts as a refused sign-in, because the caller disconnects the store if this returns
-    // false.
+    // Also return true if the server doesn't answer: after false, the caller disconnects the store, which a lost
+    // connection mustn't cause.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

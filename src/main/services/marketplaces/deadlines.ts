@@ -6,8 +6,8 @@ import { parseUtc } from '@shared/utils/dates';
 export const ifoodClock = new PartnerClock();
 
 /**
- * Converts the dispute's deadline from iFood's clock to this computer's. Otherwise the countdown on the screen would be
- * wrong whenever this computer's clock is.
+ * Converts the dispute's deadline from iFood's clock to this computer's. So the countdown is right even if this
+ * computer's clock is wrong.
  */
 export function withLocalDeadline<Disputed extends Pick<Dispute, 'expiresAt'>>(dispute: Disputed): Disputed {
   const deadline = parseUtc(dispute.expiresAt ?? '');

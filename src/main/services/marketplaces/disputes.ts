@@ -106,8 +106,8 @@ function refreshCancellationRequest(orderId: string): void {
 }
 
 /**
- * Statuses of disputes whose refund may be booked already, so that it isn't booked twice. `EXPIRED` is one of them,
- * because iFood itself accepts some disputes when they expire.
+ * With these statuses, a refund may be booked already and isn't booked again. iFood accepts some disputes itself when
+ * they expire.
  */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 

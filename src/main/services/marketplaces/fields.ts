@@ -17,7 +17,9 @@ export const quantity = z.coerce.number().positive().catch(1);
 export const record = z.record(z.string(), z.unknown()).catch({});
 export const listOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element)).catch([]);
-/** For a list without which an order is useless, such as its items: an empty list is an error. */
+/**
+ * Like `listOf`, but fails if the list is empty or missing. Used for lists that every order needs, such as its items.
+ */
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
 /**

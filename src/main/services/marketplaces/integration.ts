@@ -60,8 +60,8 @@ export class Integration {
   }
 
   /**
-   * Returns the marketplace's record, preferably one with a token. While staff connect another store, there is a second
-   * record without one.
+   * Returns the saved connection to the marketplace. While staff connect another store, there are two records, and the
+   * one with an access token is preferred.
    */
   get(): IntegrationRecord | undefined {
     return db
@@ -106,8 +106,8 @@ export class Integration {
   }
 
   /**
-   * Returns the former settings if one of `ids` is the store whose connection was lost, so that reconnecting restores
-   * them. 99Food's stores have several ids.
+   * Returns the former settings if `ids` belong to the store that lost its connection, so that it gets them back when
+   * it is connected again.
    */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;

@@ -56,10 +56,14 @@ export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Stor
   return copy;
 }
 
-/** Disconnects the store once another computer fetches its orders. Otherwise, each would get only some of them. */
+/**
+ * Checks regularly whether another computer now fetches the store's orders, and if so disconnects the store here.
+ * Otherwise each computer would miss some orders.
+ */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
-    // The central server may have the store's tokens, but it didn't answer the last request. So it is asked again.
+    // If the store isn't connected here and the central server didn't answer, ask it again: it may have the store's
+    // tokens.
     if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();
     if (!(await isServedElsewhere(store))) return;
     polling.stop();

@@ -7,7 +7,7 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** An item of an order, as the marketplace or the web menu describes it. */
 export interface SoldItem {
-  /** Usually the product's id in ZarnFood, but another id if staff created the item on 99Food's own page. */
+  /** The product's id in ZarnFood, or 99Food's own id if staff created the item on 99Food's page. */
   productId?: string | null;
   ninefoodItem?: string | null;
   code?: string | null;
@@ -51,8 +51,8 @@ const readMenu = (): Known[] =>
     .all();
 
 /**
- * Finds the ordered product if its code now belongs to another product, `owner`. iFood may still use the code for the
- * product that had it before.
+ * Finds the product that had this code before `owner`, among those with the ordered item's name. iFood may still use
+ * the old code.
  */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
@@ -71,17 +71,20 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // If a product has no code, iFood gets its id as code. The name must fit too, because an item at iFood may have the
-    // same number as its code from the restaurant's former program.
+    // Products without a code use their ZarnFood id at iFood. Check the name too: a code from the restaurant's former
+    // program may equal that id.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
-    // Staff have typed the code in ZarnFood, but no item at iFood is known for the product yet.
+    // Otherwise, take the product for which staff typed this code, although no item at iFood is linked to it yet.
     menu.find(isCode) ??
     // If an item has no code, iFood's order contains the item's id instead.
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
 }
 
-/** True if the id of an item at iFood is stored with the product (see `ExternalCode`). */
+/**
+ * True if the product's external code contains an iFood item's id. Only such codes have colons, as in
+ * "itemId:17:productId".
+ */
 const hasIfoodItem = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
 
 /** True if both names share a word of at least four letters, such as "Calabresa" and "Pizza calabresa grande". */

@@ -22,8 +22,8 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   const changesForFormerStore = changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing');
   settle(changesForFormerStore);
   const isFirstStore = isSame === undefined;
-  // Remember today's prices, so that the menu comparison recognises prices that staff change after connecting this
-  // store.
+  // Stores today's prices as a baseline, so that the menu comparison can tell which prices staff have changed since
+  // this store was connected.
   replaceFormerPrices(marketplace, { isFirstStore });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
@@ -33,8 +33,8 @@ function tellMissedSteps({ missedSteps }: Integration): void {
   for (const { externalId, status } of missedSteps) {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
-    // Staff may already have set this status on the marketplace's own page. With `mayHaveBeenSent`, a refusal for that
-    // reason isn't reported as a failure.
+    // The marketplace refuses a status that staff have already set on its own page. `mayHaveBeenSent` keeps this from
+    // being reported as a failure.
     addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }

@@ -2,7 +2,7 @@ import { parseExternalCode } from '../../menu/external-code';
 import { ninefood } from '../../ninefood/access';
 import type { Marketplace, MenuSource } from './listed-menu';
 
-/** Written before the ids of 99Food's items in the setting `deleted_items`, to tell them from iFood's. */
+/** The prefix of 99Food's item ids in the setting `deleted_items`. It tells them apart from iFood's ids. */
 export const NINEFOOD_ITEM = '99food ';
 
 export const IFOOD: Marketplace = {

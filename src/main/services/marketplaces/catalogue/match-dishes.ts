@@ -15,8 +15,8 @@ interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
   /**
-   * True to match several dishes of the same name in order, the first with the first, if nothing else tells them apart.
-   * Otherwise, they stay unmatched.
+   * True to match dishes with the same name in order, if nothing else tells them apart. If false, such dishes stay
+   * unmatched.
    */
   inOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
@@ -24,8 +24,8 @@ interface Options {
 }
 
 /**
- * Matches the dishes of a marketplace's menu with ZarnFood's: `tied` by a stored id, `found` by name or code. Unmatched
- * dishes are `unclear` if several have the same name, and `unknown` if ZarnFood has no dish of this name left.
+ * Pairs a marketplace's dishes with ours. Returns those matched by stored id (`tied`) or name or code (`found`),
+ * ambiguous ones (`unclear`), and the rest (`unknown`).
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;

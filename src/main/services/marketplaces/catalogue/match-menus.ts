@@ -26,8 +26,8 @@ import { findExtrasGroup, pairByName } from './product-writer';
  *
  * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish, so that the two dishes
  *   stay matched if one is renamed.
- * - Each menu keeps its price. If a dish costs 50 in ZarnFood and 55 at iFood, both prices stay.
- * - If the marketplace still lists a price that staff have since changed in ZarnFood, the new price applies there, too.
+ * - Each menu keeps its own price, unless the marketplace still lists a price that staff have since changed in
+ *   ZarnFood: then the marketplace gets the new price.
  * - A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
  *   sale in ZarnFood.
  * - After an old backup was restored, ZarnFood's menu is out of date. So prices and sold-out dishes are copied from the
@@ -37,7 +37,10 @@ import { findExtrasGroup, pairByName } from './product-writer';
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
+  /**
+   * True if a dish's id may be its code at this marketplace: ZarnFood sends the id when the dish has no code of its
+   * own.
+   */
   usesIdsAsCodes?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
@@ -45,7 +48,10 @@ interface MatchOptions {
   notesAllOptions?: boolean;
 }
 
-/** Converts the `changed` bits of a queued menu match (see `MENU_MATCH`) into options for `matchMenus`. */
+/**
+ * Reads the options for `matchMenus` from the bits that were stored when the match was queued. `MENU_MATCH` lists these
+ * bits.
+ */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & MENU_MATCH.keepsSetPrices) !== 0,
   isOurMenuOlder: (changed & MENU_MATCH.isOurMenuOlder) !== 0,
@@ -138,11 +144,15 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
-  // The queue doesn't say which options of a dish changed, so all of them count as changed.
+  // The queue only tells that some option of this dish changed, so treat the price and status of all its options as
+  // unsent.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
 
-  /** The price of a dish or an option for this marketplace alone. Null if the general price counts there. */
+  /**
+   * Keeps a marketplace price that staff set or ZarnFood hasn't sent yet; otherwise takes the listed one. Null means
+   * that the general price applies.
+   */
   const choosePrice = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     const storedPrice = row[priceColumn];
     const isSetByStaff = keepsSetPrices && storedPrice !== (formerPrice(table, row.id, priceColumn) ?? null);
@@ -157,8 +167,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
     // Extras without an option group (`productExtras`) are only sold at iFood, so no other marketplace's menu has them.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
-    // If a dish is off sale at this marketplace but on another one's menu, keep it on sale in ZarnFood, because it has
-    // probably only been paused.
+    // A dish that another marketplace also sells was probably only paused at this one, so it stays on sale in ZarnFood.
     const isOnlyPaused = row.available && isOnAnotherMenu;
     return listed.isAvailable || isOnlyPaused;
   };

@@ -42,7 +42,10 @@ interface Place {
 
 type Known = Priced & { id: number; imagePath: string | null };
 
-/** Saves a marketplace's products in our menu. `match-menus.ts` explains which price counts. */
+/**
+ * Saves a marketplace's products in our menu. `match-menus.ts` explains which price is kept if the marketplace's
+ * differs from ours.
+ */
 export class ProductWriter {
   private readonly rules: Rules;
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
@@ -53,8 +56,8 @@ export class ProductWriter {
   /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
   /**
-   * True if the marketplace being imported from also receives this product's changes from ZarnFood. 99Food does only
-   * after our menu's first upload.
+   * True if this import's marketplace also receives the product's changes from ZarnFood. 99Food only gets them after
+   * our first menu upload.
    */
   private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */
@@ -139,7 +142,10 @@ export class ProductWriter {
     return id;
   }
 
-  /** True if the product keeps its stored price for this marketplace, instead of getting the listed one. */
+  /**
+   * True if the stored price stays, because it was changed in ZarnFood and the marketplace hasn't received the change
+   * yet.
+   */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
@@ -156,7 +162,10 @@ export class ProductWriter {
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
-  /** True if the product is sold out, and the marketplace can't know this because the product wasn't matched before. */
+  /**
+   * True if the product is sold out in ZarnFood, but the marketplace doesn't know yet, because the two products are
+   * only now being matched.
+   */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.wasMatched && !available;
   }
@@ -185,8 +194,8 @@ export class ProductWriter {
   }
 
   /**
-   * Returns the options or option groups to save. Without `replace`, those that only ZarnFood has are kept: a row that
-   * consists of nothing but its `id` isn't changed.
+   * Returns the rows to save. Unless `replace` is set, options that the marketplace lacks are kept: their rows contain
+   * only the `id`.
    */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
@@ -234,8 +243,8 @@ export class ProductWriter {
 }
 
 /**
- * Returns the option group at iFood that holds the extras which belong to no group in ZarnFood. ZarnFood creates this
- * group for the dish, because iFood only accepts extras in groups.
+ * Finds the group that we add at iFood for extras without a group. Staff's groups may share its name, but ours comes
+ * last.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],
