@@ -85,8 +85,8 @@ export const SETTINGS = {
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
   /**
-   * Web menu orders that couldn't be stored yet. Each order's id is kept with the earliest time at which the customer
-   * can have ordered, in milliseconds since 1970.
+   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time it can have been placed, in
+   * milliseconds since 1970.
    */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
@@ -107,9 +107,8 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * Options that exist only at iFood. ZarnFood includes them whenever it sends the dish, because iFood deletes options
-   * that are missing. `{ "12": { "a1": 5 } }` means that dish 12 has iFood's option `a1` in our option group 5. Null
-   * instead of 5 means that the option is in none of our option groups.
+   * Options that only iFood has, by dish, with our matching option group or null. They are sent with the dish, or iFood
+   * would delete them.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /**
@@ -140,7 +139,10 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /** Our menu just before a restore. The marketplaces still have it, so only differences from it are sent. */
+  /**
+   * ZarnFood's menu before a backup was restored. The marketplaces still show it, so only what the restored menu
+   * changes is sent to them.
+   */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

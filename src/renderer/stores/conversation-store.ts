@@ -48,8 +48,8 @@ interface ConversationState {
   /** The number of unread messages. Chats that the AI attendant handles alone aren't counted. */
   totalUnread: number;
   /**
-   * The selected chat's `cart`, and as `state` what else the AI attendant remembers of the chat. Null until both are
-   * loaded.
+   * What the AI attendant remembers of the selected chat: the `cart`, and everything else in `state`. Null until both
+   * are loaded.
    */
   activeSession: AiSession | null;
   /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
@@ -79,7 +79,10 @@ interface ConversationState {
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
   fetchSession: (id: number) => Promise<boolean>;
-  /** Changes a chat's cart, the AI attendant's notes or both. The screen shows the change before it is stored. */
+  /**
+   * Replaces a chat's cart, or `state` (what the AI attendant knows about the order), or both. The screen shows it
+   * before it is stored.
+   */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
   clearSession: (id: number) => Promise<boolean>;
   clearConversations: (period: HistoryToDelete) => Promise<Outcome<{ deletedCount: number }>>;
@@ -366,7 +369,10 @@ const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, t
   direction === 'out' &&
   (outgoing.file ? type !== 'text' : outgoing.content === content);
 
-/** The toast links to the chat, because staff may be looking at another one by now. */
+/**
+ * Tells staff that a message wasn't sent. The toast links to its chat, because they may have opened another chat
+ * meanwhile.
+ */
 const tellUnsent = (conversation: ConversationEntry | undefined) =>
   toast.error(`Mensagem para ${conversation?.customerName || 'Cliente'} não enviada`, {
     id: 'unsent',

@@ -13,7 +13,10 @@ export const useSupportModeStore = create<SupportModeState>()((set) => ({
   disableSupportMode: () => set({ isSupportMode: false }),
 }));
 
-/** Day, month and hour, each with its digits reversed, so that support staff can work the code out. */
+/**
+ * Returns the code that turns on support mode: day, month and hour, each with reversed digits. Support staff can derive
+ * it from the clock.
+ */
 export function makeSupportModeKey(moment: Date = new Date()): string {
   return [moment.getDate(), moment.getMonth() + 1, moment.getHours()]
     .map((part) => `${part % 10}${Math.floor(part / 10)}`)

@@ -25,7 +25,7 @@ export interface DialogProps {
   onSubmit?: () => unknown;
   /** True while a request that must not be interrupted is running: the dialog can't be closed. */
   busy?: boolean;
-  /** The default is false for forms, because what was typed would be lost. */
+  /** True if a click outside the dialog closes it. The default is false for forms, so that typed text isn't lost. */
   closeOnBackdrop?: boolean;
   /** False for long forms, such as a cash count, where one press of Escape would lose minutes of work. */
   closeOnEscape?: boolean;

@@ -19,7 +19,7 @@ export interface FormFieldProps<Values extends FieldValues, Name extends FieldPa
   children: (field: ControllerRenderProps<Values, Name>) => ReactElement;
 }
 
-/** A Field for react-hook-form, which shows the schema's error message. */
+/** Connects a `Field` to a react-hook-form form, and shows the validation error of its input. */
 export function FormField<Values extends FieldValues, Name extends FieldPath<Values>>({
   control,
   name,

@@ -1,6 +1,9 @@
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
-/** Rows drawn above and below the visible ones, for fast scrolling and for moving the focus with Tab. */
+/**
+ * How many extra rows are drawn above and below the visible ones, so that fast scrolling shows no gaps and Tab reaches
+ * the next row.
+ */
 const SPARE_ROWS = 6;
 
 export interface LongTableBodyProps<Row> {
@@ -15,7 +18,8 @@ export interface LongTableBodyProps<Row> {
 }
 
 /**
- * Draws only the rows near the screen. The table needs `table-fixed` and column widths, or scrolling would change them.
+ * Draws only the rows near the visible area. Give the table `table-fixed` and column widths, or columns would resize
+ * whenever other rows are drawn.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);

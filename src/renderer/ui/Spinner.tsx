@@ -11,7 +11,7 @@ export function Spinner({ label, className }: { label?: string; className?: stri
   );
 }
 
-/** A spinner that fills the window, or the area around it, while the first data is loading. */
+/** Shows a centred spinner in place of a page or window whose first data is still loading. */
 export function LoadingScreen({ label = 'Carregando…' }: { label?: string }) {
   return (
     <div className="text-brand flex h-full min-h-60 w-full items-center justify-center">

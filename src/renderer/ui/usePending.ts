@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/** `run` does nothing while an earlier call is pending, so that a double tap doesn't pay twice. */
+/**
+ * Returns whether `action` is still pending, and a function that runs it. While it is pending, further calls are
+ * ignored, so a double tap can't submit twice.
+ */
 export function usePending<Args extends unknown[]>(
   action: ((...args: Args) => unknown) | undefined,
 ): [pending: boolean, run: (...args: Args) => void] {

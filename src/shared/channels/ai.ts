@@ -38,7 +38,10 @@ export interface BotState {
 
 /** What the AI attendant remembers of a chat. */
 export interface AiSession {
-  /** For the screens. The AI attendant reads the same dishes from `state.orderData.items`. */
+  /**
+   * The dishes chosen in this chat, for the screens to show. The AI attendant itself uses the same dishes in
+   * `state.orderData.items`.
+   */
   cart: NewOrderLine[];
   state: BotState;
 }

@@ -31,8 +31,8 @@ export interface SessionTotals {
   refunds: number;
   cashin: number;
   /**
-   * Money that was paid in or out during the shift, in cash or otherwise, and the register's opening, closing and check
-   * by a manager. Sales and cancelled movements aren't included.
+   * Money paid in or out during the shift, except sales and cancelled movements. The register's opening, closing and
+   * manager's check are listed, too.
    */
   movements: CashMovement[];
 }

@@ -37,8 +37,8 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Adds a customer. If the phone number is already stored, updates its customer instead. With `keep: 'name'`, a
-   * customer who is stored under a different name isn't changed.
+   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, nothing is updated if the stored
+   * name differs.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**

@@ -1,6 +1,5 @@
 import type { Outcome } from '../types/outcome';
 
-/** A reason that iFood accepts for cancelling an order. */
 export interface CancellationReason {
   cancelCodeId: string;
   description: string;

@@ -14,8 +14,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
   /**
-   * True if our last menu upload replaced all of 99Food's menu, even dishes that ZarnFood couldn't read. An upload that
-   * follows soon must not bring these dishes back.
+   * True if our last upload also deleted the dishes that ZarnFood couldn't read. The next upload must not copy them
+   * back from 99Food's old menu.
    */
   deletesUnread?: boolean;
 }
@@ -53,7 +53,7 @@ export type NineFoodBinding =
    * the `shopId` of that store.
    */
   | (Failure & {
-      /** True if the user must choose one of `boundShops`. Missing for a choice among `pendingShops`. */
+      /** True with `boundShops`. It is missing with `pendingShops`, although the user must choose a store there too. */
       requiresSelection?: true;
       /** Stores that are already linked to the restaurant's cloud account. */
       boundShops?: NineFoodShop[];

@@ -26,8 +26,8 @@ export interface NoticeData {
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
   /**
-   * Staff must solve a problem with a menu, such as a repeated code. The notice has a button that opens the settings of
-   * `marketplace` or, if it is missing, ZarnFood's menu.
+   * Staff must fix a menu problem, such as two dishes with the same code. The notice's button opens the marketplace's
+   * settings, or our own menu.
    */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */

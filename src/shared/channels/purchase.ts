@@ -92,8 +92,8 @@ export interface ParsedNFe {
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
   /**
-   * The invoice's lines. If goods from an earlier import of this invoice are already in the stock, only the lines that
-   * have no product yet.
+   * The invoice's lines. If an earlier import has already put goods into stock, this contains only the lines without a
+   * product.
    */
   items: MatchedNFeItem[];
   xmlString: string;

@@ -21,7 +21,10 @@ export const REPORT_TYPES = [
 ] as const;
 export type ReportType = (typeof REPORT_TYPES)[number];
 
-/** Each order source with sales in the hour adds two fields, such as `ifood` (its orders) and `ifoodRevenue`. */
+/**
+ * Today's sales in one hour. Each source with sales adds its number of orders, such as `ifood`, and its revenue, such
+ * as `ifoodRevenue`.
+ */
 export type HourOfToday = {
   /** The start of the hour, from "00:00" to "23:00". */
   hour: string;

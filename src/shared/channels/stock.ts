@@ -161,8 +161,8 @@ export interface StockChannels {
   /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /**
-   * Returns all stock counts. If `lines` is 'open', only a count that staff are still working on contains its lines,
-   * because there may be thousands.
+   * Returns all stock counts with their lines. With 'open', finished counts come without lines, to keep the response
+   * small.
    */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 

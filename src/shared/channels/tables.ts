@@ -64,7 +64,7 @@ export interface PayItemsRequest {
    */
   total?: number;
   /**
-   * The table's `discount` (see `TableDetails`) as the screen shows it. If it has changed since, the payment is
+   * The discount that the table's orders already had, as the screen shows it. If it has changed since, the payment is
    * refused.
    */
   billDiscount?: number;

@@ -22,8 +22,8 @@ export interface ZarnZapChannels {
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
   /**
-   * Connects with WhatsApp. Unlike `zarnzap:start`, this also works if the service is already switched on. Despite its
-   * name, this request downloads nothing.
+   * Connects to WhatsApp, even if the service is already switched on, when `zarnzap:start` does nothing. Despite the
+   * name, it downloads nothing.
    */
   'zarnzap:downloadAndOpen': () => Outcome;
 }

@@ -30,7 +30,7 @@ export const customerFilters = z.object({
   search: text('Busca').optional(),
   vip: flag('VIP').optional(),
   blocked: flag('Bloqueado').optional(),
-  /** Lists only customers with a birthday in this month. 1 is January. */
+  /** Lists only customers whose birthday is in the given month, from 1 for January to 12 for December. */
   birthdayMonth: wholeNumber('Mês').optional(),
   page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
   limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(20),

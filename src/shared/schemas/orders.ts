@@ -5,7 +5,7 @@ import { roundToCents } from '../utils/money';
 import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
-/** The greatest number of lines in an order, and of extras in a line. A line may stand for many units of a dish. */
+/** An order may have at most 500 lines, and each line at most 500 extras. */
 const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');

@@ -10,8 +10,8 @@ const adjustment = {
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
   /**
-   * `ifood` or `ninefood` changes only the prices at that marketplace, which must be the one that the request is for.
-   * Without `target`, the general prices change.
+   * `ifood` or `ninefood` changes only that marketplace's prices. Without `target`, the general prices change. They
+   * also change if a request for iFood names `ninefood`, or vice versa.
    */
   target: z.string().optional(),
 };

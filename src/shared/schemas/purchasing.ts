@@ -34,7 +34,9 @@ export const supplierFilters = z
   .object({ search: text('Busca').optional(), activeOnly: flag('Só ativos').default(true).catch(true), ...pages })
   .prefault({});
 
-/** The details of a product that a supplier sells. Fields that are left out stay as they are. */
+/**
+ * A supplier's terms for one product, such as its price and delivery time. Fields that are left out stay as they are.
+ */
 export const productLink = z.object({
   supplierProductCode: note('Código no fornecedor'),
   supplierProductName: note('Nome no fornecedor'),

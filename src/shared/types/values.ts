@@ -111,13 +111,13 @@ export const CHANGED = {
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store for all dishes which options exist only at iFood. Only a database migration sets this bit
+  notesAllOptions: 4, // store every dish's options that exist only at iFood. Only a database migration sets this bit
 } as const;
 /**
  * The status of a menu change that must be sent to a marketplace:
  * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food has got the change in an upload of our whole menu. The change is also sent by itself, because
- *   99Food shows single changes sooner.
+ * - `uploaded`: 99Food got the change with our whole menu. It is also sent separately, because 99Food shows single
+ *   changes sooner.
  */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 

@@ -25,8 +25,8 @@ const numberOrText = (number: string, typed: string): string => number.replaceAl
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
 /**
- * Returns a phone number's digits without the country code. Adds the 9 after the area code that WhatsApp omits from
- * older mobile numbers.
+ * Returns a phone number's digits without the country code. If WhatsApp has left out a mobile number's first 9, it is
+ * added.
  */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);

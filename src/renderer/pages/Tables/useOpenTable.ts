@@ -4,7 +4,10 @@ import type { TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useCallback, useRef, useState } from 'react';
 
-/** The bill on the screen is only reloaded by `open`, so that no line moves while staff press it. */
+/**
+ * Loads the bill of the table that staff open. It never reloads by itself, so that lines don't move while staff press
+ * them.
+ */
 export function useOpenTable() {
   const { invoke } = useIpc();
   const [table, setTable] = useState<TableDetails | null>(null);

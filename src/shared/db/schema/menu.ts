@@ -46,7 +46,10 @@ export const products = sqliteTable('products', {
   stockUnit: text('stock_unit').notNull().default('un'),
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
-  /** The date of the newest invoice whose goods have arrived. Older invoices don't replace the cost from this one. */
+  /**
+   * The date of the newest invoice whose goods have arrived. If an older invoice's goods arrive later, their cost
+   * doesn't replace `costPrice`, but may be averaged into it.
+   */
   costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
   maxStockThreshold: real('max_stock_threshold').notNull().default(0),
