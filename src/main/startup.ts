@@ -71,7 +71,6 @@ async function prepareDatabase(): Promise<void> {
   }
 }
 
-/** Deletes old logs and backups, and schedules the next backup. The start doesn't wait for that. */
 function startHousekeeping(): void {
   void attemptStart('[Main] Erro na limpeza de logs:', () => loggerService.cleanOldLogs());
   void attemptStart('[Main] Erro na limpeza de backup:', () => backupService.cleanOldBackups());

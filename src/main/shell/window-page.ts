@@ -2,10 +2,6 @@
 declare function zarnfoodOpenOutside(url: string): void;
 declare function zarnfoodKeepBounds(bounds: { x: number; y: number; width: number; height: number }): void;
 
-/**
- * Prepares each page of ZarnFood's windows. The browser gets only this function's source code, so it can't use imports
- * or anything else from this file.
- */
 export function prepareWindowPage(): void {
   // Links to iFood's website open in the user's usual browser, where the user may be signed in.
   const belongsOutside = (url: string): boolean => {

@@ -5,10 +5,6 @@ export const steadyNow = (): number => Math.round(performance.timeOrigin + perfo
 const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
-/**
- * The differences between this computer's clock and `steadyNow()`, in milliseconds. Each correction of the clock adds
- * one, valid from `since`.
- */
 const clockOffsets = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
 

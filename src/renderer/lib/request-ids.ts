@@ -1,7 +1,4 @@
-/**
- * Creates the ids for the requests of one action, such as a sale: a retry with unchanged content keeps its id, so that
- * the back end doesn't run it twice.
- */
+/** A request that is sent again unchanged keeps its id. */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

@@ -11,10 +11,6 @@ const isSettling = (control: Element): boolean =>
     (place) => place.contains(control) && performance.now() - Number(place.dataset.movedAt) < SETTLING_MS,
   );
 
-/**
- * Ignores a press if the control under the finger has just moved or changed, because the user probably meant another
- * one.
- */
 export function stopStrayPresses(): void {
   let lastClick: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {

@@ -104,8 +104,6 @@ export function useLoad<Args extends unknown[], Data>(
     latestLoad.current = load;
     void load();
     return () => {
-      // Responses to the old arguments may still arrive. `load` drops them if a later request counts as answered, so
-      // pretend that here.
       answered.current = asked.current + 1;
       asked.current += 1;
     };

@@ -47,10 +47,7 @@ interface ConversationState {
   loading: boolean;
   /** The number of unread messages. Chats that the AI attendant handles alone aren't counted. */
   totalUnread: number;
-  /**
-   * What the AI attendant remembers of the selected chat: the `cart`, and everything else in `state`. Null until both
-   * are loaded.
-   */
+  /** What the AI attendant remembers of the selected chat. */
   activeSession: AiSession | null;
   /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
   sidebarMode: 'pos' | 'info';
@@ -359,10 +356,6 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/**
- * True if a stored message is probably the message `outgoing`, judging by its chat and text. `outgoing` has no database
- * id to compare.
- */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&

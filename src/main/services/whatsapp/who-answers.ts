@@ -1,9 +1,9 @@
 /*
- * The `status` of a WhatsApp chat says who answers the customer:
- * - `bot`: the AI attendant, or staff while the attendant is switched off.
- * - `transferred`: staff. They were called to the chat, but haven't answered yet.
- * - `active`: staff. They have taken over the chat, or begun it themselves.
- * - `resolved`: nobody, because the chat is closed. The customer's next message begins a new chat.
+ * The `status` of a WhatsApp chat:
+ * - `bot`: The AI attendant answers.
+ * - `transferred`: Staff were called.
+ * - `active`: Staff answer.
+ * - `resolved`: The chat is closed.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -83,8 +83,6 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
 export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
-  // The chat must still have the expected `status`: 'bot', or 'transferred' for the AI attendant's last answer after it
-  // has called staff.
   if (statusOf(id) !== status || !isAttendantOn()) return false;
   const left = db
     .select({ id: messages.id })
@@ -134,13 +132,7 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
   endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. O cliente pode ser um robô.',
 };
 
-/**
- * Hands the chat to the staff and notifies them of the reason. If staff already handle it (status `active`), its status
- * doesn't change.
- */
 export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
-  // If staff were already called, don't replace the first reason with 'late': the AI attendant would take the chat back
-  // from them.
   const keepsReason = status === 'transferred' && reason === 'late';
   if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
@@ -186,8 +178,6 @@ export function leaveToStaff(): void {
  * gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
-  // If the attendant was switched off while sending this answer, `leaveToStaff` has marked these messages for staff.
-  // Undo that, because they are answered.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
   // and will answer.

@@ -77,8 +77,6 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
             Cancelar
           </Button>
           {step === 'photos' && (
-            // The <span> counts presses on the disabled button, which gets no events itself. After ten presses,
-            // ZarnFood's support staff can unlock their tools.
             <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
               <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
                 Analisar com IA

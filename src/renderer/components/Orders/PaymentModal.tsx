@@ -31,10 +31,6 @@ export interface Bill extends PaymentDefaults {
    * The table's number, or "Balcão", "Retirada" or "Entrega". For these three, the service fee isn't preselected.
    */
   number: number | string;
-  /**
-   * The orders on this bill. The first one preselects the payment method, discount and `changeFor`, each only if the
-   * bill itself has none.
-   */
   orders: (PaymentDefaults & { items: BillItem[] })[];
   /** The price of all goods, before fees and discount. */
   totalAmount: number;

@@ -67,7 +67,6 @@ function useLinkedConversation(): void {
   }, [linkedId, setQuery]);
 }
 
-/** Adds a file that is dropped on the window to the open chat. */
 function useDroppedFiles(): void {
   useEffect(() => {
     // By default, the browser would leave this page to show the file.

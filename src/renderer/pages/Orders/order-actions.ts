@@ -79,10 +79,6 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  /**
-   * Advances an order when staff press its card's button. Before a scheduled order's preparation starts, staff must
-   * confirm it.
-   */
   async function act(order: ShownOrder) {
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });

@@ -23,8 +23,6 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // `capture` runs this before Escape closes an open dialog. Otherwise, `isOverlayOpen` would return false, and
-    // Escape would also leave the sale.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

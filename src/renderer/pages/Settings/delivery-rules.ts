@@ -1,10 +1,6 @@
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
-/**
- * The delivery fee rules with no field missing, and whether pickup is allowed. The fee is fixed, or depends on distance
- * or neighborhood.
- */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
   pickupEnabled: boolean;
 }

@@ -79,8 +79,6 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      {/* A sticky element can't enter its container's padding, so the button below never covers the first dish.
-          `-mt-24` hides the resulting gap. */}
       <div className="pt-24">
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">

@@ -134,7 +134,6 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  // True once Enter or Escape has ended the edit. Removing the field then fires `onBlur`, which must not save the name.
   const settled = useRef(false);
 
   async function save() {

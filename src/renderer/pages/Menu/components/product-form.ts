@@ -61,7 +61,6 @@ export function toFormValues(product: ProductDetails | undefined, categoryId: nu
   };
 }
 
-/** Finds the first error in the form. `path` is the place of the wrong field, such as "extraGroups.0.items.2.name". */
 export function firstError(errors: object, path = ''): { path: string; message: string } | undefined {
   for (const [key, error] of Object.entries(errors)) {
     if (!error || typeof error !== 'object' || key === 'ref') continue;

@@ -21,8 +21,6 @@ interface HistoryTabProps {
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
-  // Drops the older orders when `data` is reloaded: `data` may now end at a newer order, so the orders in between would
-  // be missing.
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];
   const last = orders.at(-1);

@@ -60,10 +60,6 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
   );
 
-  /**
-   * Returns a product's counted quantity and the stock to compare it with. For a saved count, that is the stock at that
-   * time.
-   */
   function countOf({ id, stockQuantity }: InventoryProduct) {
     const line = savedLines.get(id);
     if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
