@@ -103,7 +103,7 @@ export function useLoad<Args extends unknown[], Data>(
   useEffect(() => {
     latestLoad.current = load;
     void load();
-    return () => {
+    return function ignoreUnansweredRequests() {
       answered.current = asked.current + 1;
       asked.current += 1;
     };

@@ -230,7 +230,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (isOpen) {
         set(({ messages, outgoing }) => ({
           messages: [...messages, message],
-          outgoing: outgoing.filter((each) => !isSameMessage(each, message)),
+          outgoing: outgoing.filter((each) => !isProbablySameMessage(each, message)),
         }));
         setTimeout(() => void get().fetchSession(conversationId), SESSION_DELAY);
       }
@@ -356,7 +356,10 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
+const isProbablySameMessage = (
+  outgoing: OutgoingMessage,
+  { conversationId, direction, type, content }: Message,
+): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&
   direction === 'out' &&

@@ -82,8 +82,12 @@ export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince
 /** The unanswered messages of the last hour, oldest first, including those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
 
-export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
-  if (statusOf(id) !== status || !isAttendantOn()) return false;
+export function mayAttendantAnswer(
+  id: number,
+  messageIds: number[],
+  expectedStatus: ConversationStatus = 'bot',
+): boolean {
+  if (statusOf(id) !== expectedStatus || !isAttendantOn()) return false;
   const left = db
     .select({ id: messages.id })
     .from(messages)

@@ -120,7 +120,7 @@ export default function OrdersPage() {
               status={status}
               orders={shown}
               onCardClick={actions.openDetails}
-              onCardAction={actions.act}
+              onCardAction={actions.pressCardButton}
             />
           ))}
         </div>

@@ -65,7 +65,7 @@ test.each<[string, string, Partial<Order>]>([
   ['a delivery that needs its code only later', 'delivering', { status: 'ready', orderType: 'delivery', ...WITH_CODE }],
 ])('the button on an order’s card moves the order to its next status: %s becomes "%s"', async (_, status, fields) => {
   const { order, actions, seen } = openBoard(fields);
-  await actions.act(order);
+  await actions.pressCardButton(order);
   expect(seen).toMatchObject({ changes: [status], question: null });
 });
 
@@ -82,7 +82,7 @@ test.each<[string, string, Partial<Order>]>([
   'the button on an order’s card opens a dialog if staff must enter or confirm something first: %s opens "%s"',
   async (_, dialog, fields) => {
     const { order, actions, seen } = openBoard(fields);
-    await actions.act(order);
+    await actions.pressCardButton(order);
     expect(seen).toMatchObject({ changes: [], question: dialog });
   },
 );
@@ -110,7 +110,7 @@ test('an order that was already paid on another computer can’t be paid a secon
   const stale = openBoard({ status: 'delivering', orderType: 'delivery' });
   const shown = { ...stale.order };
   stale.order.paymentStatus = 'paid';
-  await stale.actions.act(shown);
+  await stale.actions.pressCardButton(shown);
   expect(stale.seen).toMatchObject({ question: null, details: null });
   await stale.actions.pay(shown, CASH);
   expect(stale.seen.changes).toEqual([]);
@@ -128,7 +128,7 @@ test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
     const shown = { ...order };
     order.status = 'delivering';
-    if (refuses === 'orders:updateStatus') await actions.act(shown);
+    if (refuses === 'orders:updateStatus') await actions.pressCardButton(shown);
     if (refuses === 'orders:cancel') await actions.cancel(shown, 'Desistiu');
     if (refuses === 'orders:pay') await actions.pay(shown, CASH);
     expect(seen).toMatchObject({ changes: [], details: { status: 'delivering' } });

@@ -79,7 +79,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  async function act(order: ShownOrder) {
+  async function pressCardButton(order: ShownOrder) {
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });
     return advance(order);
@@ -143,7 +143,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     await reload();
   }
 
-  return { openDetails, act, advance, askPayment, move, cancel, pay };
+  return { openDetails, pressCardButton, advance, askPayment, move, cancel, pay };
 }
 
 export type OrderActions = ReturnType<typeof createOrderActions>;

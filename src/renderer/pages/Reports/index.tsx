@@ -76,7 +76,7 @@ export default function ReportsPage() {
         <OrderModal
           order={order}
           onClose={() => setOrder(null)}
-          onUpdateStatus={() => orderActions.act(order)}
+          onUpdateStatus={() => orderActions.pressCardButton(order)}
           onCancel={(reason) => orderActions.cancel(order, reason)}
         />
       )}

@@ -27,7 +27,7 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  const [hadButton] = useState(status !== 'delivered');
+  const [keepsButtonSpace] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
       {/* `min-h-14` has room for a status in two lines, so that a longer status doesn't move the buttons below. */}
@@ -43,7 +43,7 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
           <Line key={line.id} line={line} />
         ))}
       </ul>
-      {hadButton && (
+      {keepsButtonSpace && (
         <div className={`p-3 pt-1 ${status === 'delivered' ? 'invisible' : ''}`}>
           <Button look={isReady ? 'urgent' : 'plain'} icon={HandPlatter} onPress={onServe}>
             Entregar Pedido

@@ -31,6 +31,8 @@ const URGENCY_TINTS: Record<Urgency, string> = {
  */
 const LONG_TEXT = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
 
+const BUTTON_STAYS_BELOW_FIRST_DISH = 'pt-24 [&>ul]:-mt-24';
+
 interface KitchenOrderCardProps extends Wait {
   order: KitchenOrder;
   onAdvance: (order: KitchenOrder) => Promise<void>;
@@ -79,9 +81,9 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
         )}
       </header>
-      <div className="pt-24">
+      <div className={BUTTON_STAYS_BELOW_FIRST_DISH}>
         {/* A very long order scrolls inside its card. Otherwise, the next row of cards would be too far down. */}
-        <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
+        <ul className="divide-line max-h-800 divide-y overflow-y-auto px-4">
           {order.items.map((line) => (
             <Line key={line.id} line={line} />
           ))}

@@ -134,14 +134,14 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  const settled = useRef(false);
+  const isEditEnded = useRef(false);
 
   async function save() {
-    if (settled.current) return;
-    settled.current = true;
+    if (isEditEnded.current) return;
+    isEditEnded.current = true;
     const typed = name.trim();
     if (!typed || typed === category.name || (await onRename(category.id, typed))) onEnd();
-    else settled.current = false;
+    else isEditEnded.current = false;
   }
 
   return (
@@ -154,7 +154,7 @@ function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
       onKeyDown={(event) => {
         if (event.key === 'Enter') void save();
         if (event.key !== 'Escape') return;
-        settled.current = true;
+        isEditEnded.current = true;
         onEnd();
       }}
       className="py-1.5"

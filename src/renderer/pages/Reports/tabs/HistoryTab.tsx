@@ -21,7 +21,8 @@ interface HistoryTabProps {
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
-  const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
+  const isFirstPageReloaded = older.after !== data;
+  const { orders: followers, isAll } = isFirstPageReloaded ? { orders: [], isAll: false } : older;
   const orders = [...data, ...followers];
   const last = orders.at(-1);
   if (!last) return <NothingToReport icon={History} text="Nenhum pedido encontrado neste período." />;
