@@ -286,6 +286,14 @@ describe('messages from customers', () => {
     expect(chat().status).toBe('transferred');
   });
 
+  test('after staff have taken a chat over, a customer’s message that arrives hours late doesn’t bring the AI attendant back', async () => {
+    conversationService.transferToHuman(await greet());
+    whatsapp.write(phone, { text: 'E sábado?', writtenAt: Date.parse(hoursAgo(4)) });
+    whatsapp.write(phone, { text: 'Oi?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Oi?'));
+    expect(chat().status).toBe('active');
+  });
+
   test('if staff are the first to answer a new customer, the AI attendant doesn’t greet the customer', async () => {
     whatsapp.write(phone, { text: 'Abrem sábado?', writtenAt: Date.parse(hoursAgo(2)) });
     await vi.waitFor(() => expect(chat()?.status).toBe('transferred'));
