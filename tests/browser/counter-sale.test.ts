@@ -200,12 +200,13 @@ test('an unfinished delivery sale shows the customer’s current address when st
   await see('Rua Nova, 7');
 }, 60_000);
 
-test('if the connection breaks while staff finish a sale, and they try again, only one order is created', async () => {
+test('if the connection breaks during a sale, trying again creates no second order, even if a price has changed meanwhile', async () => {
   await ask('cash:open', { pin: '1234' });
   await loseNextAnswer('pos:finalize');
   await press('REGISTRAR ENTREGA');
   await press('Confirmar Recebimento');
   await see('Sem resposta');
+  await ask('menu:updateProduct', { id: colaId, price: 7 });
   await press('Cancelar');
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await pressKeys('Escape');
