@@ -19,8 +19,6 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  // Other changes wait until the menus are matched, or dishes could be added twice. While staff decide, changes that
-  // need no decision are sent anyway.
   const areStaffDeciding = queuedMatch.status === 'undecided';
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
 }
@@ -44,10 +42,6 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-/**
- * Removes changes from the queue after they were sent. If staff edited a dish again during the sending, its change
- * stays queued.
- */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
@@ -82,10 +76,6 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-/**
- * Removes the price from a dish's queued change, because the platform already has this price. Sending it again could
- * end a special offer on the platform.
- */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)

@@ -35,10 +35,6 @@ interface Target {
  */
 type Urgency = 'now' | 'soon' | 'later';
 
-/**
- * Queues a menu change for all active platforms, in the change's transaction. Call it before deleting a product,
- * because it reads the product's marketplace ids.
- */
 export function enqueueSync(
   entityType: SyncEntityType,
   entityIds: number | readonly number[],
@@ -58,10 +54,6 @@ export function enqueueSync(
   }
 }
 
-/**
- * Queues the changes of edited dishes for the marketplaces and the web menu. `before`: the dishes before the edit.
- * `also`: `CHANGED` bits that comparing the dishes can't find.
- */
 export function enqueueChanged(
   before: Product[],
   { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
@@ -167,10 +159,6 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   }
 }
 
-/**
- * Queues another removal of a deleted dish at iFood, in case a request that was already running has put it back on
- * sale.
- */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
@@ -187,10 +175,6 @@ const isIngredient = (productId: number): boolean =>
 
 export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
-/**
- * Returns the platforms that get menu changes. A marketplace whose store was disconnected is included while it may
- * still show our menu.
- */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
@@ -254,10 +238,6 @@ function pushToQueue(
 }
 
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-/**
- * How long an upload of the web menu waits for further edits: three seconds, plus one because the queue's times are cut
- * to whole seconds.
- */
 const UPLOAD_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */

@@ -20,10 +20,6 @@ import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryA
 const POLLING_INTERVAL_MS = 5000;
 /** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
-/**
- * An upload waits at most this long for further edits. Until it is sent, customers can still order dishes that are now
- * sold out.
- */
 const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -96,10 +92,6 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-/**
- * True if changes newer than the due ones are waiting. Staff are probably still editing, so the upload waits, at most
- * ten seconds.
- */
 const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
   due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

@@ -25,10 +25,6 @@ interface Payment {
   paymentId?: number;
 }
 
-/**
- * Splits a table's payment by waiter and customer, and stores each share as its own order, so that sales and spending
- * are credited correctly.
- */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
   const shares = groupBy(paid, (each) => {
@@ -41,8 +37,6 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // Splits the fee and discount in proportion to each order's subtotal. The last order gets whatever is left, so
-    // rounding loses no cent.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);
@@ -64,10 +58,6 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
-/**
- * Stores the part of a payment that belongs to one waiter and one customer as a paid order, without printing or
- * reducing stock again.
- */
 function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db

@@ -18,10 +18,6 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
     .run();
 }
 
-/**
- * Lowers each order's total to what is still unpaid, and closes orders whose items are all paid or cancelled.
- * `discountUsed` is the discount already spent by a payment.
- */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
   for (const [index, order] of bill.entries()) {
@@ -43,10 +39,6 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-/**
- * Returns each order's share of the discount that payments haven't used yet. An order keeps its own discount if
- * possible, up to its unpaid amount.
- */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {

@@ -57,10 +57,6 @@ function findLost() {
   });
 }
 
-/**
- * Maps file references to the web menu's pictures in base64. Dishes and `LOGO` are keys too, for pictures whose
- * reference has changed.
- */
 function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [

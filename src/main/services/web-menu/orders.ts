@@ -26,7 +26,6 @@ const FRESH_FOR_MS = 60 * 60_000;
 /** Stores new web orders and acknowledges those that could be stored. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  // Maps each order that couldn't be stored earlier to the earliest time at which the customer can have placed it.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
   // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after

@@ -24,7 +24,6 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
   const sentTexts = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
-  // The customer is known if they were stored before this chat began, or if the chat already has earlier answers.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
   // ZarnFood may have been closed in the middle of this greeting. After the restart, only the missing texts are sent.
   const sayOnce = async (text: string) => {

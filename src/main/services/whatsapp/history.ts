@@ -5,10 +5,6 @@ import { isAmong } from '@main/db/conditions';
 import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
-/**
- * Deletes the messages sent before `time`, or all messages if it is undefined. Also deletes chats without messages.
- * Returns the number of deleted messages.
- */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
   await inSteps(messages, 1000, (step) => {

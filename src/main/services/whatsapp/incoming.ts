@@ -60,13 +60,9 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  // Finds the message's corrections: their ids begin with the message's own id and a slash. The upper limit ends in
-  // "0", because "0" follows the slash in ASCII.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));
-  // A deleted message needs no answer, unless the AI attendant has already placed an order in this chat: the customer
-  // must still hear about that order.
   const needsAnswer = and(eq(messages.awaitsAnswer, true), hasUnansweredOrder);
   const blanked = db
     .update(messages)
@@ -184,7 +180,6 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  // The message may have been deleted while its file was loading. Its type is then 'text'.
   if (message.type === type) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }

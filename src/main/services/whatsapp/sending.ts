@@ -30,10 +30,6 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/**
- * Normally, the same text isn't sent twice within a few seconds. Call this when the customer writes, because a new
- * question may have the same answer.
- */
 export function allowRepeat(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
@@ -54,10 +50,6 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/**
- * Sends a text and returns true. If the same text was just sent to this address, for example by a double click, sends
- * nothing and returns false.
- */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);

@@ -14,15 +14,7 @@ export interface Adapter {
   provider: SyncProviderName;
   /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
-  /**
-   * Called once for each batch of queued changes. The returned function sends one change, and may cache the platform's
-   * menu during the batch.
-   */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /**
-   * True for a change that is sent even while staff are choosing between ZarnFood's menu and the platform's menu, for
-   * example when a dish is sold out.
-   */
   needsNoDecision?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
