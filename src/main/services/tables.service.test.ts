@@ -309,11 +309,14 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('a payment for the orders of two customers is stored as two payments, each with its order’s customer and waiter', () => {
-    const people = ['1', '2'].map((phone) => ({
-      waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
-      customerId: db.insert(customers).values({ phone }).returning().get().id,
-    }));
+  test('a payment for several orders is stored as one payment for each pair of customer and waiter', () => {
+    const [ana, rui] = ['Ana', 'Rui'].map((name) => db.insert(waiters).values({ name, pin: '' }).returning().get().id);
+    const [bia, leo] = ['1', '2'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
+    const people = [
+      { waiterId: ana!, customerId: bia! },
+      { waiterId: ana!, customerId: leo! },
+      { waiterId: rui!, customerId: leo! },
+    ];
     for (const { waiterId, customerId } of people) {
       const { orderId: id } = tablesService.addOrder({ tableNumber: 5, items: [juice] }, { waiterId });
       db.update(orders).set({ customerId }).where(eq(orders.id, id)).run();
@@ -321,12 +324,14 @@ describe('a bill', () => {
     const selectedItems = [
       { orderItemId: 1, quantityToPay: 3 },
       { orderItemId: 2, quantityToPay: 1 },
+      { orderItemId: 3, quantityToPay: 1 },
     ];
     pay({ selectedItems, discount: 0.02, serviceFee: 4.01 });
     const payments = db.select().from(orders).where(eq(orders.isBillPayment, true)).all();
     expect(payments).toMatchObject([
-      { ...people[0], subtotal: 30, serviceFee: 3.01, discount: 0.02, total: 32.99 },
-      { ...people[1], subtotal: 10, serviceFee: 1, discount: 0, total: 11 },
+      { ...people[0], subtotal: 30, serviceFee: 2.41, discount: 0.01, total: 32.4 },
+      { ...people[1], subtotal: 10, serviceFee: 0.8, discount: 0.01, total: 10.79 },
+      { ...people[2], subtotal: 10, serviceFee: 0.8, discount: 0, total: 10.8 },
     ]);
     expect(
       db
@@ -334,7 +339,7 @@ describe('a bill', () => {
         .from(customers)
         .all()
         .map(({ totalSpent }) => totalSpent),
-    ).toEqual([32.99, 11]);
+    ).toEqual([32.4, 21.59]);
   });
 
   test('a payment is refused if the bill’s total or discount has changed since the cashier’s screen showed it', () => {

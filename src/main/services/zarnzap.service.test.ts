@@ -1164,6 +1164,29 @@ describe('staff and the attendant', () => {
     expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
   });
 
+  test('staff can send a customer the same answer twice within seconds if the customer has written in between', async () => {
+    const conversationId = await greet();
+    const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
+    await send();
+    whatsapp.write(phone, { text: 'E agora?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('E agora?'), 5000);
+    await send();
+    expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(2);
+  });
+
+  test('a chat message that staff send again after WhatsApp’s confirmation was lost reaches the customer only once', async () => {
+    const conversationId = await greet();
+    const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
+    whatsapp.loseAnswers(1);
+    await expect(send()).rejects.toThrow('fora do ar');
+    whatsapp.loseAnswers(0);
+    whatsapp.write(phone, { text: 'E agora?' });
+    await vi.waitFor(() => expect(stored().map(({ content }) => content)).toContain('E agora?'), 5000);
+    await isStatus('CONNECTED');
+    await send();
+    expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
+  });
+
   test('a chat is handed to staff if the request to the AI model fails', async () => {
     await greet();
     central.behave('/api/ai/chat', { status: 401, body: { error: 'Sessão expirada' } }, 1);

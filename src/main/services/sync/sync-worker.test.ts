@@ -408,6 +408,14 @@ test('several changes reach the web menu in one upload, three seconds after the 
   expect(central.requests).toMatchObject([{ path: '/sync/catalog' }]);
 });
 
+test('while staff keep editing the menu without a pause, their first changes still reach the web menu', async () => {
+  for (let dish = 1; dish <= 9; dish++) {
+    add(`Pizza ${dish}`);
+    await after(2);
+  }
+  expect(central.requests[0]).toMatchObject({ path: '/sync/catalog' });
+});
+
 test('the web menu takes a sold-out dish off sale at once, even during a menu upload to iFood', async () => {
   const id = add('Margherita');
   await after(5);
