@@ -32,9 +32,9 @@ import {
   setStatus,
   statusOf,
 } from './whatsapp/chats';
-import { clearBefore } from './whatsapp/history';
+import { deleteMessagesAndEmptyChats } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
-import { sendFile, sendTextOnce } from './whatsapp/sending';
+import { sendFile, sendTextUnlessJustSent } from './whatsapp/sending';
 import { concernsStaff, markAnswered, markReadByStaff, returnToAttendant } from './whatsapp/who-answers';
 
 type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
@@ -104,7 +104,7 @@ class ConversationService {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
     await answerAsStaff(chat, async () => {
-      if (await sendTextOnce(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
+      if (await sendTextUnlessJustSent(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
     });
   }
 
@@ -194,7 +194,7 @@ class ConversationService {
       loggerService.error('Conversations', '[ConversasClear] Falha no backup automático pré-limpeza:', error);
       throw new Refusal(NO_BACKUP, { cause: error });
     }
-    return { deletedCount: await clearBefore(period === 'all' ? undefined : limitOf(period)) };
+    return { deletedCount: await deleteMessagesAndEmptyChats(period === 'all' ? undefined : limitOf(period)) };
   }
 }
 

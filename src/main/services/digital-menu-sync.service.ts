@@ -5,7 +5,7 @@ import type { Channels } from '@shared/channels';
 
 import { cloudAccountService } from './cloud-account.service';
 import { connectOutlet } from './outlets';
-import { changesFor, settle } from './sync/queued-changes';
+import { changesFor, removeIfUnchanged } from './sync/queued-changes';
 import { enqueueMenuFor } from './sync/sync-queue';
 import { requireAccount } from './web-menu/api';
 import { uploadCatalogue } from './web-menu/catalogue';
@@ -67,7 +67,7 @@ export class DigitalMenuSyncService {
       // Staff may have changed the menu while the pictures were being read, so the list of changes is read again.
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);
-      settle(changes);
+      removeIfUnchanged(changes);
       writeSetting('digital_menu_sync_pending', changesFor('digital_menu').length > 0);
       this.isReachable = true;
     });

@@ -159,8 +159,8 @@ export class MenuService {
       const choices = extras === undefined ? undefined : saveExtras(id, extras ?? [], only);
       const isChanged = groups?.isChanged || choices?.isChanged;
       const isSwitched = groups?.switched.length || choices?.isSwitched;
-      const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
-      queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
+      const alsoChanged = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
+      queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { alsoChanged }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
       // Upload the whole menu after a deletion, because 99Food doesn't remove a dish's last option group otherwise.
       if (groups?.hasDeletions) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());

@@ -12,7 +12,7 @@ import { restaurantService } from './restaurant.service';
 import { endDelivered, resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
-import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
+import { messageIdOf, sendText, sendTextUnlessJustSent } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 import { leaveToStaff } from './whatsapp/who-answers';
 
@@ -78,7 +78,7 @@ class ZarnZapService {
 
   /** Resolves when WhatsApp's server has accepted the text. After a double click, the text is only sent once. */
   async sendMessage(phone: string, text: string): Promise<void> {
-    await sendTextOnce(phone, text);
+    await sendTextUnlessJustSent(phone, text);
   }
 }
 

@@ -3,7 +3,7 @@ import { MENU_MATCH } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 
 import { addToOutbox } from '../orders/outbox';
-import { changesFor, settle } from '../sync/queued-changes';
+import { changesFor, removeIfUnchanged } from '../sync/queued-changes';
 import { enqueueMenuMatch } from '../sync/sync-queue';
 import { replaceFormerPrices } from './catalogue/former-prices';
 import type { Marketplace } from './catalogue/listed-menu';
@@ -20,7 +20,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
   const changesForFormerStore = changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing');
-  settle(changesForFormerStore);
+  removeIfUnchanged(changesForFormerStore);
   const isFirstStore = isSame === undefined;
   // Stores today's prices as a baseline, so that the menu comparison can tell which prices staff have changed since
   // this store was connected.

@@ -14,13 +14,13 @@ export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(
 
 export function dueChangesFor(
   platform: SyncPlatform,
-  needsNoDecision: (change: QueuedChange) => boolean = () => false,
+  isSentWhileStaffDecide: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
   const areStaffDeciding = queuedMatch.status === 'undecided';
-  return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && needsNoDecision(change)));
+  return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && isSentWhileStaffDecide(change)));
 }
 
 /** The queue entry for comparing the platform's menu with ours. Undefined if the menus needn't be compared. */
@@ -42,7 +42,7 @@ const select = (condition: SQL | undefined) =>
 const isUnchanged = ({ id, version }: QueuedChange) =>
   and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
 
-export function settle(changes: QueuedChange[]): void {
+export function removeIfUnchanged(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isUnchanged(change)).run();
 }
 
@@ -67,7 +67,7 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
   void db
     .update(menuSyncQueue)
     .set({
-      version: change.version + 1, // `settle` only deletes a change whose version is still the same
+      version: change.version + 1, // `removeIfUnchanged` only deletes a change whose version is still the same
       status: sql`iif(${menuSyncQueue.status} = 'uploaded', 'uploaded', 'pending')`,
       attempts: 0,
       lastError: null,
@@ -76,7 +76,7 @@ export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded
     .where(and(isUnchanged(change), evenIfUploaded ? undefined : ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
-export function settlePrice(platform: SyncPlatform, productId: number): void {
+export function removeQueuedPrice(platform: SyncPlatform, productId: number): void {
   const { changed, entityType, entityId } = menuSyncQueue;
   db.update(menuSyncQueue)
     .set({ changed: sql`${changed} & ~${CHANGED.price}` })

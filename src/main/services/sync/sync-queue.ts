@@ -44,7 +44,7 @@ export function enqueueSync(
   changed?: number,
 ): void {
   announceMenu();
-  const platforms = getActivePlatforms();
+  const platforms = getPlatformsToUpdate();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
     for (const platform of platforms) {
@@ -55,14 +55,14 @@ export function enqueueSync(
 }
 
 export function enqueueChanged(
-  before: Product[],
-  { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
+  dishesBefore: Product[],
+  { urgency, alsoChanged = 0 }: { urgency?: Urgency; alsoChanged?: number } = {},
 ): void {
   announceMenu();
-  const dishes = before.filter(({ id }) => !isIngredient(id));
-  for (const platform of getActivePlatforms()) {
+  const dishes = dishesBefore.filter(({ id }) => !isIngredient(id));
+  for (const platform of getPlatformsToUpdate()) {
     for (const [id, difference] of changesSince(dishes, platform)) {
-      const changed = difference | also;
+      const changed = difference | alsoChanged;
       if (changed !== 0 || platform === 'digital_menu')
         pushToQueue(platform, product({ id }), 'upsert', { urgency, changed });
     }
@@ -106,7 +106,7 @@ const isOffAtIfood = (categoryId: number): boolean =>
 /** Queues the whole menu. iFood takes no whole menus, so it only gets the dishes in `productIds`. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
-  for (const platform of getActivePlatforms()) {
+  for (const platform of getPlatformsToUpdate()) {
     if (platform !== 'ifood') enqueueMenuFor(platform);
     else for (const id of productIds) pushToQueue(platform, product({ id }), 'upsert', { urgency: 'later', changed });
   }
@@ -114,7 +114,7 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
-  for (const platform of getActivePlatforms().filter((each) => each !== from)) {
+  for (const platform of getPlatformsToUpdate().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
     else enqueueMenuMatch(platform, matchOptions);
   }
@@ -159,7 +159,7 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   }
 }
 
-export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
+export function repeatRemovalAtIfood({ id, externalCode }: Product): void {
   if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
@@ -173,16 +173,17 @@ const isIngredient = (productId: number): boolean =>
     .where(and(eq(products.id, productId), not(isOnTheMenu)))
     .get() !== undefined;
 
-export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
+export const getsMenuChanges = (platform: SyncPlatform): boolean => getPlatformsToUpdate().includes(platform);
 
-function getActivePlatforms(): SyncPlatform[] {
+function getPlatformsToUpdate(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
   const ninefoodIsKnown = rows.some((row) => row.provider === 'ninefood');
   const { ifood, ninefood } = readSetting('marketplace_former_stores');
+  const ifoodMayShowOurMenu = ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood());
   return [
     'digital_menu',
-    ...(ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood()) ? ['ifood' as const] : []),
+    ...(ifoodMayShowOurMenu ? ['ifood' as const] : []),
     ...(ninefoodIsKnown || ninefood ? ['ninefood' as const] : []),
   ];
 }
@@ -230,7 +231,7 @@ function pushToQueue(
     const productId = entityType === 'product' ? entityId : null;
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
-    const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
+    const wait = platform === 'digital_menu' ? WEB_MENU_WAIT : WAITS[urgency];
     upsert.run({ platform, entityType, entityId, action, changed, productId, formerCode, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
@@ -238,7 +239,7 @@ function pushToQueue(
 }
 
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
-const UPLOAD_WAIT = '+4 seconds';
+const WEB_MENU_WAIT = '+4 seconds';
 
 /** Prepared at the first edit, because the table doesn't exist before the migrations. */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;

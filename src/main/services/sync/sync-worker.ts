@@ -15,12 +15,20 @@ import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { changesFor, dueChangesFor, makeDue, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
+import {
+  changesFor,
+  dueChangesFor,
+  makeDue,
+  postpone,
+  type QueuedChange,
+  retryAll,
+  removeIfUnchanged,
+} from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
 /** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
-const LONGEST_EDITING_MS = 10_000;
+const LONGEST_WAIT_FOR_EDITS_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
 const ADAPTERS: Record<SyncPlatform, Adapter> = {
@@ -57,13 +65,15 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
     const due =
-      adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform, adapter.needsNoDecision) : [];
-    return adapter.takesAllAtOnce && due.length > 0 && isStillEditing(platform, due) ? [] : due;
+      adapter.isConnected() && !isExchanging(adapter.provider)
+        ? dueChangesFor(platform, adapter.isSentWhileStaffDecide)
+        : [];
+    return adapter.takesAllAtOnce && due.length > 0 && areStaffStillEditing(platform, due) ? [] : due;
   };
   let due = readDue();
   if (due.length === 0) return;
   const progress = followPass(adapter.provider);
-  const send = adapter.startPass();
+  const send = adapter.createSender();
   let failure: unknown;
   for (let done = 0; due.length > 0; due = readDue()) {
     const batch = adapter.takesAllAtOnce ? due : due.slice(0, 1);
@@ -71,7 +81,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
     done++;
     try {
       await send(due[0]!);
-      settle(batch);
+      removeIfUnchanged(batch);
     } catch (error) {
       if (isRefusal(error, UNDECIDED)) {
         failure ??= error;
@@ -92,6 +102,6 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-const isStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
-  due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
+const areStaffStillEditing = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
+  due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_WAIT_FOR_EDITS_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

@@ -16,7 +16,7 @@ import { eq } from 'drizzle-orm';
 import { audit } from './audit';
 import { concludeTable, hasOpenBill, requireOpenBill } from './open-bill';
 import { type PaidLine, recordPayment } from './payment-order';
-import { settle, updateTotals } from './settlement';
+import { settle, updateUnpaidTotals } from './settlement';
 
 /**
  * Takes a guest's payment for some items of a table's bill. The payment is stored apart from the bill, because each
@@ -36,7 +36,7 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
     );
     const { discount, total } = recordPayment({ ...payment, cashSessionId }, bill, paid);
     refuseChangedTotal(payment.total, total);
-    updateTotals(bill, discount);
+    updateUnpaidTotals(bill, discount);
 
     const fullyPaid = !hasOpenBill(tableNumber);
     if (fullyPaid) concludeTable(tableNumber);

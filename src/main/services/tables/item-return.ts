@@ -13,7 +13,7 @@ import { and, eq } from 'drizzle-orm';
 
 import { audit } from './audit';
 import { onOpenBill } from './open-bill';
-import { settle, updateTotals } from './settlement';
+import { settle, updateUnpaidTotals } from './settlement';
 
 /** Takes an ordered item, or some of it, off the bill, for example because the food came cold. */
 export function returnItem(request: CancelItemRequest): void {
@@ -32,7 +32,7 @@ export function returnItem(request: CancelItemRequest): void {
     settle(line, 'cancelledQuantity', quantity);
     db.update(orderItems).set({ cancelReason: reason }).where(eq(orderItems.id, orderItemId)).run();
     db.update(orders).set({ itemCancelledAlert: true }).where(eq(orders.id, order.id)).run();
-    updateTotals([order]);
+    updateUnpaidTotals([order]);
 
     const { tableNumber } = order;
     const { productName } = line;

@@ -46,7 +46,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
     const { waiterId, customerId } = lines[0] ? orderOf(lines[0]) : { waiterId: null, customerId: null };
     const requestId = index === 0 ? payment.requestId : null;
     const share = { ...payment, requestId, paymentId, serviceFee, discount, subtotal, waiterId, customerId };
-    const order = bookShare(share, lines);
+    const order = storeAsPaidOrder(share, lines);
     paymentId ??= order.id;
     return order;
   });
@@ -58,7 +58,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
 
 type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
 
-function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
+function storeAsPaidOrder({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db
     .insert(orders)

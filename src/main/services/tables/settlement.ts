@@ -18,8 +18,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
     .run();
 }
 
-export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
-  const discounts = remainingDiscounts(bill, discountUsed);
+export function updateUnpaidTotals(bill: OrderDetails[], discountUsed = 0): void {
+  const discounts = shareUnusedDiscount(bill, discountUsed);
   for (const [index, order] of bill.entries()) {
     const isSettled = order.items.every((line) => remainingQuantity(line) === 0);
     const subtotal = openAmount(order);
@@ -39,7 +39,7 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
-function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
+function shareUnusedDiscount(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
   const take = (most: number): number => {
     const taken = Math.min(left, most);

@@ -38,7 +38,10 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
+  app.all('/status', (c, next) => {
+    const isPageAddress = c.req.url.includes('?');
+    return isPageAddress ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' });
+  });
   app.route('/', pages());
 
   const server = createAdaptorServer({ fetch: app.fetch, serverOptions: LIMITS }) as Server;

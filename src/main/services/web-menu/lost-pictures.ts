@@ -39,7 +39,7 @@ let areStaffNotified = false;
 /** Restores missing pictures from `menu`, the restaurant's menu as it is stored in the cloud. */
 export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
-  const shown = picturesIn(menu);
+  const shown = picturesByPathAndHolder(menu);
   for (const { holder, stored, file } of findLost()) {
     const base64 = shown.get(stored) ?? shown.get(holder);
     if (base64) writePicture(file, Buffer.from(base64, 'base64'));
@@ -57,7 +57,7 @@ function findLost() {
   });
 }
 
-function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
+function picturesByPathAndHolder({ digitalMenuConfig, digitalMenuCategories }: SignInReply): Map<unknown, string> {
   const dishes = recordsOf(digitalMenuCategories).flatMap((category) => recordsOf(category.products));
   const pictures = [
     ...dishes.map((dish) => [dish.imageUrl, keyOf(dish.localId, dish.name), dish.imageBase64]),

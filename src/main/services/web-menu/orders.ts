@@ -26,14 +26,14 @@ const FRESH_FOR_MS = 60 * 60_000;
 /** Stores new web orders and acknowledges those that could be stored. The server sends the others again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  const waiting = readSetting('digital_menu_waiting_orders');
-  const stillWaiting: typeof waiting = {};
+  const madeAfterById = readSetting('digital_menu_waiting_orders');
+  const stillWaiting: typeof madeAfterById = {};
   // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after
   // it.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
-    const madeAfter = waiting[String(id)];
+    const madeAfter = madeAfterById[String(id)];
     try {
       storeWebOrder(record, madeAfter ?? lastAnswer);
       stored.push(webId.parse(id));
@@ -45,7 +45,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
     }
   }
   writeSetting('digital_menu_answered_at', Date.now());
-  if (!isDeepStrictEqual(waiting, stillWaiting)) writeSetting('digital_menu_waiting_orders', stillWaiting);
+  if (!isDeepStrictEqual(madeAfterById, stillWaiting)) writeSetting('digital_menu_waiting_orders', stillWaiting);
   if (stored.length === 0) return;
   try {
     await acknowledgeOrders(stored);

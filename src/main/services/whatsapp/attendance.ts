@@ -15,7 +15,7 @@ import { conversationOf, getsStatusMessages } from '../orders/customer-messages'
 import { restaurantService } from '../restaurant.service';
 import { addressOf, type Chat, findChat, keepSent, setStatus, statusOf } from './chats';
 import { sendGreetingAndMenu } from './greeting';
-import { sendTextOnce } from './sending';
+import { sendTextUnlessJustSent } from './sending';
 import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';
 import {
@@ -200,7 +200,7 @@ async function endIdle(chat: Chat): Promise<void> {
   const wasActiveLately = isRecent({ sentAt: chat.lastMessageAt ?? '' });
   if ((hasOrdered && !hasBegunAnother) || !wasActiveLately || wasLeftToStaff(chat.id)) return;
   try {
-    await sendTextOnce(addressOf(chat), FAREWELL);
+    await sendTextUnlessJustSent(addressOf(chat), FAREWELL);
     keepSent(chat.id, { content: FAREWELL, sentBy: 'bot' });
   } catch (error) {
     loggerService.warn('AI', 'A despedida não pôde ser enviada', error);

@@ -24,7 +24,9 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
   const sentTexts = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
-  const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
+  const wasStoredBeforeChat = customer.createdAt !== createdAt;
+  const wasAnsweredBefore = answers.some(({ id }) => id < answeredId);
+  const isKnown = wasStoredBeforeChat || wasAnsweredBefore;
   // ZarnFood may have been closed in the middle of this greeting. After the restart, only the missing texts are sent.
   const sayOnce = async (text: string) => {
     if (!sentTexts.includes(text)) await say(chat, text);

@@ -5,10 +5,10 @@ import { isAmong } from '@main/db/conditions';
 import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
-export async function clearBefore(time: string | undefined): Promise<number> {
+export async function deleteMessagesAndEmptyChats(before?: string): Promise<number> {
   let deletedCount = 0;
   await inSteps(messages, 1000, (step) => {
-    const isOld = time && lt(sql`julianday(${messages.sentAt})`, sql`julianday(${time})`);
+    const isOld = before && lt(sql`julianday(${messages.sentAt})`, sql`julianday(${before})`);
     deletedCount += db
       .delete(messages)
       .where(and(step, isOld || undefined))

@@ -6,7 +6,7 @@ import { isRefusal, Refusal } from '@main/utils/errors';
 import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { MessageType } from '@shared/types/values';
-import { and, eq, exists, gt, inArray, lt, or } from 'drizzle-orm';
+import { and, eq, exists, gt, inArray, lt, or, type SQLWrapper } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
@@ -18,7 +18,7 @@ import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
-import { allowRepeat } from './sending';
+import { allowSameTextAgain } from './sending';
 import { LABELS } from './transcription';
 import { whatsappService } from './whatsapp.service';
 import {
@@ -50,7 +50,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
     return isKnown ? undefined : store(message, externalId);
   });
   if (!stored) return;
-  allowRepeat(address);
+  allowSameTextAgain(address);
   const { chat, messageId } = stored;
   if (!file) return announceMessage(chat, messageId, message.type);
   const arrival = keepAttachment(chat, messageId, file);
@@ -60,7 +60,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /** Blanks a message that the customer has deleted, and its corrections. */
 function blankDeleted(externalId: string): void {
-  const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
+  const isCorrection = startsWith(messages.externalId, `${externalId}/`);
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const hasUnansweredOrder = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const needsAnswer = and(eq(messages.awaitsAnswer, true), hasUnansweredOrder);
@@ -72,6 +72,8 @@ function blankDeleted(externalId: string): void {
     .all();
   for (const message of blanked) announce('message:updated', message);
 }
+
+const startsWith = (column: SQLWrapper, prefix: string) => and(gt(column, prefix), lt(column, `${prefix}\uffff`));
 
 /** Stores the message in the customer's open chat, and calls staff if the AI attendant may not answer it. */
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
@@ -180,7 +182,8 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  if (message.type === type) {
+  const wasDeletedMeanwhile = message.type !== type;
+  if (!wasDeletedMeanwhile) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }
   attend(id);

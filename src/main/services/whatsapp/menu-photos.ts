@@ -14,7 +14,7 @@ import { loggerService } from '../logger.service';
 import { answerAsStaff, sendWhenReachable } from './answers';
 import { addressOf, type Chat, findChat, keepSent } from './chats';
 import { NOT_CONNECTED } from './client';
-import { sendFile, sendTextOnce, type SentFile } from './sending';
+import { sendFile, sendTextUnlessJustSent, type SentFile } from './sending';
 
 const FOLDER = 'menu_images';
 const PICTURES = ['.jpg', '.jpeg', '.png', '.webp'];
@@ -104,7 +104,7 @@ export async function sendMenu(conversationId: number): Promise<void> {
   const chat = findChat(conversationId);
   if (!chat) throw new Refusal('Conversation not found');
   await answerAsStaff(chat, async () => {
-    if (await sendTextOnce(addressOf(chat), MENU_FOLLOWS))
+    if (await sendTextUnlessJustSent(addressOf(chat), MENU_FOLLOWS))
       keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
     const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
     if (sent === 0)

@@ -30,7 +30,7 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-export function allowRepeat(address: string): void {
+export function allowSameTextAgain(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
 
@@ -50,7 +50,7 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-export async function sendTextOnce(to: string, content: string): Promise<boolean> {
+export async function sendTextUnlessJustSent(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);
   const last = known?.content === content ? known : undefined;

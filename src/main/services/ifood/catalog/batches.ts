@@ -13,7 +13,7 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
 import { sendLast } from '../../sync/queued-changes';
-import { enqueueAt, enqueueRemovalAtIfood } from '../../sync/sync-queue';
+import { enqueueAt, repeatRemovalAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
@@ -122,7 +122,7 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
     for (const now of [byTie.get(tie), dishWithThisCode]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }
-    if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);
+    if (!byTie.has(tie) && !readOffer(dish.id)) repeatRemovalAtIfood(dish);
   }
 }
 

@@ -15,7 +15,7 @@ import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/ca
 import { addressOf, bringPictures, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { settlePrice, unsentParts } from '../../sync/queued-changes';
+import { removeQueuedPrice, unsentParts } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { type IFoodAnswer, isRejected } from '../api';
 import { ensureCategory, isCategoryOn, isOnSaleIn } from './categories';
@@ -96,7 +96,7 @@ export async function syncProduct(
       const { ok } = await patch('/items/price', { itemId, price: { value } });
       // Mark the price as sent, so that retries leave it out. They would overwrite a discount that staff have set at
       // iFood meanwhile.
-      if (ok && priceNow() === value) settlePrice('ifood', productId);
+      if (ok && priceNow() === value) removeQueuedPrice('ifood', productId);
     }
     if (changed & CHANGED.status) await switchItem(itemId, await isOnSaleAtIfood(current!, menuCache));
     throw error;

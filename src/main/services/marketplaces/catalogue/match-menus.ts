@@ -11,7 +11,7 @@ import { makeCodesUnique } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
-import { unsentParts, findQueuedMatch, settlePrice } from '../../sync/queued-changes';
+import { unsentParts, findQueuedMatch, removeQueuedPrice } from '../../sync/queued-changes';
 import { enqueueAt, enqueueMenuFor, getsMenuChanges } from '../../sync/sync-queue';
 import { type PricedTable, priceFromListing, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
@@ -109,7 +109,7 @@ export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: sto
 
 function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
   const { product } = readOffer(id)!;
-  if (priceAt(from, product) === price) settlePrice(from.platform, id);
+  if (priceAt(from, product) === price) removeQueuedPrice(from.platform, id);
   else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
 }
 

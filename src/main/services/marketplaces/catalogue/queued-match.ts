@@ -2,7 +2,7 @@ import { transaction } from '@main/db';
 
 import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
-import { changesFor, findQueuedMatch, settle } from '../../sync/queued-changes';
+import { changesFor, findQueuedMatch, removeIfUnchanged } from '../../sync/queued-changes';
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
@@ -19,7 +19,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
       usesIdsAsCodes: true,
       ...readListingRequest(listing.changed),
     });
-    settle([listing]);
+    removeIfUnchanged([listing]);
     // If the two menus have no dish in common, staff get no notice: it would list the marketplace's whole menu.
     if (matchedCount === 0) return;
     // A dish that was deleted in ZarnFood needs no notice: a queued change takes it off sale at the marketplace.

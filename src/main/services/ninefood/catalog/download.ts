@@ -1,7 +1,7 @@
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { findQueuedMatch, settle } from '../../sync/queued-changes';
+import { findQueuedMatch, removeIfUnchanged } from '../../sync/queued-changes';
 import { announceStatus } from '../access';
 import { fetchMenu } from './client';
 import { toListedMenu } from './listing';
@@ -15,7 +15,7 @@ export async function downloadCatalogFromNinefood({
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
   // The download has also found out which dishes at 99Food are ours. So the queue needn't do this again.
   const queuedMatch = findQueuedMatch('ninefood');
-  if (queuedMatch) settle([queuedMatch]);
+  if (queuedMatch) removeIfUnchanged([queuedMatch]);
   announceStatus();
   return counts;
 }

@@ -14,7 +14,7 @@ import {
   findQueuedMatch,
   postpone,
   type QueuedChange,
-  settle,
+  removeIfUnchanged,
   settlePart,
 } from '../../sync/queued-changes';
 import { ninefood } from '../access';
@@ -161,7 +161,7 @@ export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<stri
       if (result === 'incomplete') tried.add(entry);
       if (result !== 'done') continue;
       repeatIfUndone(change);
-      settle([change]);
+      removeIfUnchanged([change]);
     } catch (error) {
       if (isOutage(error)) return;
       loggerService.warn('99Food', 'Uma mudança do que está à venda fica para depois', error);

@@ -10,7 +10,7 @@ import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { changesFor, noteUploaded, settle } from '../../sync/queued-changes';
+import { changesFor, noteUploaded, removeIfUnchanged } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
@@ -82,7 +82,7 @@ export async function uploadMenu({
     // The first upload already contains all queued changes, so drop them. Sent now, their ids could still mean other
     // dishes at 99Food.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
-    settle(finished);
+    removeIfUnchanged(finished);
     noteUploaded(uploadedChanges);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');

@@ -14,8 +14,8 @@ export interface Adapter {
   provider: SyncProviderName;
   /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
-  startPass: () => (change: QueuedChange) => Promise<unknown>;
-  needsNoDecision?: (change: QueuedChange) => boolean;
+  createSender: () => (change: QueuedChange) => Promise<unknown>;
+  isSentWhileStaffDecide?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
    */

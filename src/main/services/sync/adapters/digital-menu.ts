@@ -7,7 +7,7 @@ import type { Adapter } from './adapter';
 export const digitalMenuAdapter: Adapter = {
   provider: 'digitalMenu',
   isConnected: () => cloudAccountService.getAiToken() !== undefined,
-  startPass: () => () =>
+  createSender: () => () =>
     withErrorPrefix('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
   isOutage: () => true,
   takesAllAtOnce: true,

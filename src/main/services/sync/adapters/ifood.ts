@@ -13,7 +13,7 @@ const { catalog } = ifoodService;
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
-  startPass: () => {
+  createSender: () => {
     const menuCache = new IfoodMenuCache();
     return ({ entityType, entityId, action, changed, externalCode }) =>
       betweenExchanges('ifood', async () => {

@@ -27,8 +27,8 @@ async function send(change: QueuedChange, menuCache: NinefoodMenuCache): Promise
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
-  needsNoDecision: isSwitch,
-  startPass: () => {
+  isSentWhileStaffDecide: isSwitch,
+  createSender: () => {
     const menuCache = new NinefoodMenuCache();
     return (change) => {
       const { entityType, entityId } = change;
