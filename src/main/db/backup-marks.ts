@@ -5,10 +5,6 @@ import type Database from 'better-sqlite3';
  * the table `backup_marks`, so the backup contains the text, too. A restore looks for it in this computer's database.
  */
 
-/**
- * For each table, how far its ids are shifted here and in the backup: with `[150, 0]`, our row 151 is the backup's row
- * 1.
- */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
 const NO_OFFSETS = '{}';
@@ -38,8 +34,6 @@ export function compareWithBackup(
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  // Earlier versions used the restaurant's creation date as the mark. Another computer may have the same date, so this
-  // also checks that no order or message of the backup is missing here.
   const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
   if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';

@@ -3,8 +3,6 @@ import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 import { sqlite } from './connection';
 
-// Makes the screens' search functions available in SQL, because SQLite itself can't ignore accents or the punctuation
-// of phone numbers.
 sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
 sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digits: string) =>

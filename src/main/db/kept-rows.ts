@@ -1,17 +1,10 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * A restore replaces this computer's database with a backup. Before that, this SQL copies what must not be lost, such
- * as open orders, from this computer's database (`present`) to the backup (`backup`).
- *
- * Rows are matched by their ids. In another computer's backup, order 101 is a different order, so `renumbering.ts`
- * first gives this computer's rows new ids.
+ * A restore replaces this computer's database (`present`) with a backup (`backup`). Before that, this SQL copies open
+ * orders, new chats and other new data into the backup.
  */
 
-/**
- * Raises the backup's id counters to this computer's, so that no new dish gets the id of a deleted one. 99Food may
- * still sell the deleted dish under that id.
- */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));
@@ -48,10 +41,6 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
-/**
- * Before a backup is restored, saves the dishes' marketplace ids and ZarnFood's current menu in it, so that afterwards
- * only dishes that differ are sent to iFood.
- */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO backup.settings (key, value) SELECT 'undone_menu', json_object(
@@ -88,10 +77,6 @@ export const COPY_MENU_LINKS = `
     WHERE backup.available <> present.available AND EXISTS (SELECT 1 FROM backup.integrations WHERE provider = 'ninefood');
 `;
 
-/**
- * Keeps customers' present phone numbers when a backup is restored. A number in the backup may belong to somebody else
- * today.
- */
 export const COPY_PHONES = `
   -- Staff may have merged two customers since the backup: one was deleted, and the other got the phone number. They are
   -- merged in the backup, too.
@@ -121,10 +106,6 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
     WHERE customer_id NOT IN (SELECT id FROM backup.customers);
 `;
 
-/**
- * Before a restore, copies chats with messages newer than the backup into it: WhatsApp doesn't deliver them again.
- * Other chats only get their present status.
- */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE backup.conversations AS backup SET customer_id = present.customer_id,
@@ -210,10 +191,6 @@ const IS_NEW_AND_OPEN = `(
   status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM backup.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`;
 
-/**
- * Before a restore, copies new open online orders into the backup, because nobody sends them again. Orders open in the
- * backup get their current status.
- */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table'
   AND (${IS_OPEN_IN_BACKUP} OR ${IS_NEW_AND_OPEN})`);
 

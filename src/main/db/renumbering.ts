@@ -14,10 +14,6 @@ import { findPossibleOffsets, type IdOffsets, updateBackupMarks } from './backup
  * - `present`: a temporary database with this computer's rows under their new ids.
  */
 
-/**
- * The date column of each table. Rows with the same id on both computers are the same record only if these dates are
- * equal.
- */
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -69,10 +65,6 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 /** How much to add to a row's id on this computer to get its id in the backup. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-/**
- * Raises the backup's id counters to at least this computer's renumbered counters. Otherwise, a new order could get the
- * id of a deleted one.
- */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
@@ -83,18 +75,10 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/**
- * Copies this computer's rows to the database `present` under their new ids. Each table is copied after the tables that
- * its foreign keys refer to, because their new ids are needed.
- */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   const isNotInBackup = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
-  /**
-   * Finds the rows that both databases contain, such as waiters with the same name (`USING (name)`). This computer's
-   * row gets the id that it has in the backup.
-   */
   const matchRows = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
@@ -122,7 +106,6 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  // Matches a customer's chats in both databases if they began at the same time or are both open: only one may be open.
   matchRows(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
@@ -156,8 +139,6 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('orders', isNotInBackup('orders'));
   copyRows('ai_sessions');
-  // Replaces the order ids in columns that aren't declared as foreign keys, because `copyRows` only changes declared
-  // ones.
   connection.exec(`
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
@@ -184,8 +165,6 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   matchRows('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isNotInBackup('order_disputes'));
   copyRows('order_dispute_events', isNotInBackup('order_disputes', 'dispute_id'));
-  // Also keep the backup's own events of these disputes, because replacing a dispute in the backup deletes its events
-  // there.
   connection.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);

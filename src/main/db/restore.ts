@@ -73,8 +73,6 @@ export function closeIntoOneFile(database: Database.Database): void {
 
 /** A specialist may be able to recover data from the damaged database. */
 export function keepDamagedCopy(file: string): void {
-  // The name contains the time of the database's last change, so repeated attempts to restore it overwrite the same
-  // copy.
   const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
   copyFileSync(file, copy);
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
@@ -97,10 +95,6 @@ export async function replaceDatabase(file: string): Promise<void> {
   await discardDatabase(previousFile(file));
 }
 
-/**
- * If an interrupted restore left no database file, brings back the previous one. Call it before opening the database,
- * because that creates an empty file.
- */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
     await whenFree(() => renameSync(previousFile(file), file));

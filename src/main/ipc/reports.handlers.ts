@@ -49,7 +49,6 @@ export function registerReportsHandlers(): void {
   );
 }
 
-/** Runs a report. If it fails, returns the error, because an empty report would look like a day without sales. */
 async function report<Figures, Nothing = never>(
   action: string,
   read: () => Promise<Figures>,

@@ -4,10 +4,6 @@ import { windowStore } from '../services/auth/window-store';
 import { done } from './attempt';
 import { handle } from './register';
 
-/**
- * Lets windows read and write `windowStore`. Requests from the network are refused, because the store contains the
- * session token.
- */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');
   handle(IpcChannel.STORE_SET, (_window, key, value) => done(() => windowStore.set(key, value)), 'window');

@@ -27,10 +27,6 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-/**
- * The AI model is asked at most this many times about one message. It is asked again if the order changes while it
- * thinks.
- */
 const MOST_QUESTIONS = 3;
 /** If requests to the AI model fail for this long, staff are called. */
 const RETRIED_FOR_MS = 90_000;
@@ -175,8 +171,6 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   { activeOrder, requestId }: AiContext,
 ): Outcome {
-  // Checks whether the customer's message has already led to an order. After a power cut, the message is answered
-  // again, but must not order the dishes twice.
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);

@@ -39,16 +39,10 @@ export interface Outcome {
   draft?: OrderDraft;
 }
 
-/**
- * Returns the order as the chat sees it: the current order plus changes made in the chat if it's editable, otherwise a
- * new order.
- */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    // A draft with an order id was already ordered and can't be changed any more. The customer's next order starts
-    // without its dishes.
     return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);

@@ -106,10 +106,6 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/**
- * Turns a dish from the AI model's reply into an order line, or into none if the dish doesn't exist. A dish that the
- * customer has already ordered keeps its price.
- */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });

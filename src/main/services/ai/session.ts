@@ -153,8 +153,6 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The AI attendant reads `orderData.items`, so keep it equal to the cart when the caller changes only the cart or
-      // only the state.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)

@@ -56,8 +56,6 @@ export class GuessGuard {
       // In the window on this computer, wrong guesses only delay the next check.
       if (wait > 0) await sleep(wait);
       try {
-        // A right PIN doesn't reset the wait. Otherwise, staff could guess a colleague's PIN without delays by entering
-        // their own in between.
         return await check();
       } catch (error) {
         if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);

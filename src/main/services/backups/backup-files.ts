@@ -12,10 +12,6 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/**
- * The key in `store` for the list of backups made on this computer. The list isn't in the database, because restoring a
- * backup replaces the database.
- */
 const OWN_BACKUPS = 'backups_made_here';
 
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
