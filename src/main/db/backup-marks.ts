@@ -5,7 +5,7 @@ import type Database from 'better-sqlite3';
  * the table `backup_marks`, so the backup contains the text, too. A restore looks for it in this computer's database.
  */
 
-export type IdOffsets = Record<string, [here: number, there: number]>;
+export type IdOffsetsByTable = Record<string, [here: number, inBackup: number]>;
 
 const NO_OFFSETS = '{}';
 
@@ -25,7 +25,7 @@ export function addBackupMark(database: Database.Database): void {
 
 export function compareWithBackup(
   connection: Database.Database,
-): 'same' | 'merged_with_another_computer' | IdOffsets | 'unrelated' {
+): 'same' | 'merged_with_another_computer' | IdOffsetsByTable | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
   // Only an empty backup has no mark. It has no rows whose ids could differ.
   if (!lastMark) return 'same';
@@ -34,13 +34,15 @@ export function compareWithBackup(
     .pluck()
     .get(lastMark);
   if (numbers === undefined) return 'unrelated';
-  const isCreationDate = connection.prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?').get(lastMark);
-  if (isCreationDate && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
+  const mayBeAnotherComputers = connection
+    .prepare('SELECT 1 FROM backup.restaurants WHERE created_at = ?')
+    .get(lastMark);
+  if (mayBeAnotherComputers && connection.prepare(MISSING_ROWS).get()) return 'unrelated';
   if (numbers === null) return 'same';
-  return numbers === NO_OFFSETS ? 'merged_with_another_computer' : (JSON.parse(numbers) as IdOffsets);
+  return numbers === NO_OFFSETS ? 'merged_with_another_computer' : (JSON.parse(numbers) as IdOffsetsByTable);
 }
 
-export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsets>[] {
+export function findPossibleOffsets(connection: Database.Database): Partial<IdOffsetsByTable>[] {
   const ordersKeptIdsInBackup = "backup.numbers ->> '$.orders[0]' IS backup.numbers ->> '$.orders[1]'";
   return connection
     .prepare<[], string>(
@@ -50,10 +52,10 @@ export function findPossibleOffsets(connection: Database.Database): Partial<IdOf
     )
     .pluck()
     .all()
-    .map((numbers) => JSON.parse(numbers) as Partial<IdOffsets>);
+    .map((numbers) => JSON.parse(numbers) as Partial<IdOffsetsByTable>);
 }
 
-export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
+export function updateBackupMarks(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const markAsMerged = 'UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL';
   connection.prepare(markAsMerged).run(NO_OFFSETS);
   const add = connection.prepare('INSERT OR IGNORE INTO backup.backup_marks (mark, numbers) VALUES (?, ?)');
@@ -63,7 +65,7 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
     )
     .all();
   for (const { mark, numbers } of ownMarks) {
-    const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsets>;
+    const earlier = JSON.parse(numbers ?? NO_OFFSETS) as Partial<IdOffsetsByTable>;
     const combined = Object.entries(offsets).map(([table, toNewId]) => {
       const toMarkedId = earlier[table] ?? [0, 0];
       const lastWithoutOffset = Math.max(toNewId[0], toMarkedId[0]);
@@ -73,4 +75,4 @@ export function updateBackupMarks(connection: Database.Database, offsets: IdOffs
   }
 }
 
-const translate = (id: number, [here, there]: [number, number]): number => id - here + there;
+const translate = (id: number, [here, inBackup]: [number, number]): number => id - here + inBackup;

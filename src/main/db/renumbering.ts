@@ -1,6 +1,6 @@
 import type Database from 'better-sqlite3';
 
-import { findPossibleOffsets, type IdOffsets, updateBackupMarks } from './backup-marks';
+import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from './backup-marks';
 
 /*
  * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
@@ -24,7 +24,7 @@ const DATE_COLUMNS = {
 export function copyUnderNewIds(
   connection: Database.Database,
   file: string,
-  offsets: IdOffsets | undefined,
+  offsets: IdOffsetsByTable | undefined,
   copyToBackup: () => void,
 ): void {
   connection.exec('DETACH present');
@@ -32,14 +32,14 @@ export function copyUnderNewIds(
   connection.exec("ATTACH '' AS present");
   connection.transaction(() => {
     const newOffsets = offsets ?? findFreeIds(connection);
-    fillPresent(connection, newOffsets);
+    copyRowsUnderNewIds(connection, newOffsets);
     copyToBackup();
     reserveIds(connection, newOffsets);
     updateBackupMarks(connection, newOffsets);
   })();
 }
 
-function findFreeIds(connection: Database.Database): IdOffsets {
+function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   const possibleOffsets = findPossibleOffsets(connection);
   /** Returns the id of this computer's last row that the backup also contains, possibly under a different id. */
   const lastSharedId = (table: string, date: string) => {
@@ -63,9 +63,9 @@ function findFreeIds(connection: Database.Database): IdOffsets {
 }
 
 /** How much to add to a row's id on this computer to get its id in the backup. */
-const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
+const difference = ([here, inBackup]: [number, number] = [0, 0]): number => inBackup - here;
 
-function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
+function reserveIds(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
     FROM original.sqlite_sequence AS original WHERE backup.name = ? AND original.name = backup.name`);
@@ -75,11 +75,11 @@ function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
 const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
+function copyRowsUnderNewIds(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const isNotInBackup = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
   const newId = (table: string, oldId: string) =>
     `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
-  const matchRows = (table: string, joinClause: string) =>
+  const reuseBackupIds = (table: string, joinClause: string) =>
     connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
       FROM original.${table} AS original JOIN backup.${table} AS backup ${joinClause}`);
   const copyRows = (table: string, condition = 'true') => {
@@ -106,7 +106,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('customers');
   connection.exec('CREATE INDEX present.customers_id ON customers (id)');
 
-  matchRows(
+  reuseBackupIds(
     'conversations',
     `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
       AND (backup.created_at = original.created_at OR backup.status <> 'resolved' AND original.status <> 'resolved')
@@ -125,14 +125,14 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     UPDATE present.messages AS present SET conversation_id = backup.conversation_id
       FROM backup.messages AS backup WHERE backup.id = present.id`);
 
-  matchRows('waiters', 'USING (name)');
-  matchRows('cash_sessions', 'USING (opened_at, opened_by)');
+  reuseBackupIds('waiters', 'USING (name)');
+  reuseBackupIds('cash_sessions', 'USING (opened_at, opened_by)');
   copyRows(
     'cash_sessions',
     `id IN (SELECT cash_session_id FROM original.orders WHERE ${isNotInBackup('orders')}
       UNION SELECT session_id FROM original.cash_movements WHERE ${isNotInBackup('cash_movements')})`,
   );
-  matchRows(
+  reuseBackupIds(
     'orders',
     `ON backup.external_id = original.external_id AND backup.source = original.source AND backup.external_id <> ''
       OR backup.request_id = original.request_id`,
@@ -143,7 +143,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
     UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
       SET state = json_replace(state, '$.orderData.orderId', ${newId('orders', "state ->> '$.orderData.orderId'")})`);
-  matchRows(
+  reuseBackupIds(
     'products',
     `USING (name) WHERE (SELECT name FROM original.categories WHERE id = original.category_id)
       = (SELECT name FROM backup.categories WHERE id = backup.category_id)`,
@@ -152,9 +152,9 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   copyRows('order_item_extras', "order_item_id IN (SELECT old_id FROM new_ids WHERE table_name = 'order_items')");
   copyRows('outbox', isNotInBackup('orders', 'order_id'));
 
-  matchRows('cash_categories', 'USING (name, type)');
+  reuseBackupIds('cash_categories', 'USING (name, type)');
   copyRows('cash_categories');
-  matchRows('cash_movements', 'USING (created_at, type, amount, description)');
+  reuseBackupIds('cash_movements', 'USING (created_at, type, amount, description)');
   copyRows('cash_movements', isNotInBackup('cash_movements'));
   copyRows(
     'financial_records',
@@ -162,7 +162,7 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   );
   copyRows('financial_record_items', isNotInBackup('orders', 'order_id'));
 
-  matchRows('order_disputes', 'USING (external_dispute_id)');
+  reuseBackupIds('order_disputes', 'USING (external_dispute_id)');
   copyRows('order_disputes', isNotInBackup('order_disputes'));
   copyRows('order_dispute_events', isNotInBackup('order_disputes', 'dispute_id'));
   connection.exec(`

@@ -73,7 +73,8 @@ export function closeIntoOneFile(database: Database.Database): void {
 
 /** A specialist may be able to recover data from the damaged database. */
 export function keepDamagedCopy(file: string): void {
-  const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
+  const lastChange = statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-');
+  const copy = `${file}.danificado-${lastChange}`;
   copyFileSync(file, copy);
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
 }

@@ -27,7 +27,7 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-const MOST_QUESTIONS = 3;
+const MOST_QUESTIONS_PER_MESSAGE = 3;
 /** If requests to the AI model fail for this long, staff are called. */
 const RETRIED_FOR_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
@@ -51,7 +51,8 @@ export class AiService {
       for (let question = 1; isWanted(); question++) {
         const chat = findChat(conversationId)!;
         if (chat.provider === 'ifood' || chat.customer.blocked) return settle();
-        if (question > MOST_QUESTIONS) throw new Refusal('O pedido mudou várias vezes enquanto ele pensava.');
+        if (question > MOST_QUESTIONS_PER_MESSAGE)
+          throw new Refusal('O pedido mudou várias vezes enquanto ele pensava.');
 
         const told = situationOf(chat);
         const context = { ...buildContext(conversationId, messageIds), ...told };

@@ -43,7 +43,8 @@ export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | nu
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
   if (!active?.isEditable) {
-    return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
+    const isAlreadyOrdered = Boolean(draft.orderId);
+    return isAlreadyOrdered ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
   }
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };

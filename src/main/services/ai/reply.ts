@@ -75,7 +75,7 @@ export function understand(
   restaurant: Restaurant | undefined,
 ): UpdatedDraft {
   const ordered = (before.orderId && before.items) || [];
-  const items = orderData.items?.flatMap((wanted) => lineOf(wanted, ordered)) ?? before.items ?? [];
+  const items = orderData.items?.flatMap((wanted) => orderLineFor(wanted, ordered)) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
   const deliveryFee = feeOf(orderType, restaurant);
@@ -106,7 +106,7 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
+function orderLineFor(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
   if (!line) {

@@ -152,7 +152,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       cart: cart === undefined ? session.cart : readCart(cart),
       state: state === undefined ? session.state : readState(state),
     };
-    if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
+    const isOnlyOneChanged = cart === undefined || state === undefined;
+    if (isOnlyOneChanged && next.state.orderData?.items) {
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
