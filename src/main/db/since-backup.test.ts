@@ -360,7 +360,9 @@ function writeTwoComputers(): void {
     INSERT INTO cash_sessions (opened_by, opened_at, status) VALUES ('Eva', '2026-12-25', 'closed');
     INSERT INTO orders (source, external_id, status, cash_session_id, created_at) VALUES
       ('ifood', 'x', 'delivered', 1, '2026-12-25'), ('counter', NULL, 'delivered', 1, '2026-12-25');
-    INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);`,
+    INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
+    INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'x', 'CANCELLATION');
+    INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'OPENED');`,
   );
   write(
     file,
@@ -407,9 +409,13 @@ test("restoring another computer's backup keeps this computer's orders, under ne
     [4, 'Bia', 'Uma pizza'],
   ]);
   expect(read('SELECT order_id, kind FROM outbox')).toEqual([[5, 'kitchen']]);
+  expect(read("SELECT conversation_id, state ->> '$.orderData.orderId' FROM ai_sessions")).toEqual([[4, 5]]);
   expect(
     read('SELECT external_dispute_id, e.status FROM order_disputes d JOIN order_dispute_events e ON dispute_id = d.id'),
-  ).toEqual([['d', 'PENDING']]);
+  ).toEqual([
+    ['d', 'OPENED'],
+    ['d', 'PENDING'],
+  ]);
   expect(read("SELECT * FROM menu_sync_queue WHERE action = 'delete'")).toEqual([]);
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
