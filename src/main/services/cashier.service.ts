@@ -95,10 +95,6 @@ export class CashierService {
     });
   }
 
-  /**
-   * Records the refund of an order that was paid in an earlier cash session. Call this before changing the order's
-   * total or status, because the refund depends on both.
-   */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db

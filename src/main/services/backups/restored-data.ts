@@ -13,10 +13,6 @@ import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, 
 import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
-/**
- * After a restore, hands unfinished chats to staff and queues the restore's menu changes for the marketplaces. Runs
- * before the program contacts anyone.
- */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
@@ -26,10 +22,6 @@ export function settleRestoredData(): void {
   });
 }
 
-/**
- * After a restore, queues ZarnFood's menu changes for iFood, 99Food and the web menu. `undone` is ZarnFood's menu from
- * before the restore.
- */
 function queueMenuDifferences(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
@@ -60,10 +52,6 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/**
- * Hands chats that are unfinished in the restored backup to staff. The AI attendant may have finished them since the
- * backup was made, and would answer or order a second time.
- */
 function handOverUnfinishedChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

@@ -180,10 +180,6 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/**
- * Describes the web menu, so that its dishes can be matched with ZarnFood's. They are matched without ids (`tieOf`),
- * because the web menu's ids may belong to other dishes on this computer.
- */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
 /**

@@ -22,8 +22,6 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
     return number && phoneDigits(number) !== phoneDigits(phone) ? { ...chat, number } : [];
   });
   if (left.length === 0) return;
-  // The customer's phone number has changed. Create a chat for the new number, so that messages about their orders
-  // don't go to the old one.
   const own = db.insert(conversations).values({ customerId: id, status: 'resolved' }).returning().get();
   for (const chat of left) {
     const isWaiting = db

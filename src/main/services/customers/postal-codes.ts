@@ -58,7 +58,6 @@ export class PostalCodes {
     return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
   }
 
-  /** Returns the JSON of any response, even of a 404, because that is how BrasilAPI reports an unknown postal code. */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return response.json();

@@ -26,10 +26,6 @@ export const isCancelled = eq(orders.status, 'cancelled');
 /** Matches all orders that weren't cancelled, whether or not they are paid. */
 export const isSold = not(isCancelled);
 
-/**
- * Matches paid orders with a known payment method, also those paid online at a marketplace. Orders paid entirely in
- * parts have no method.
- */
 export const isReceived = and(
   isSold,
   eq(orders.paymentStatus, 'paid'),

@@ -13,10 +13,6 @@ export interface EntrySum {
   netOrGross: number;
 }
 
-/**
- * Returns the income statement. An entry counts as revenue or expense by its category's type, or by its own type
- * without a category.
- */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({
     id,

@@ -27,8 +27,6 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      // Skips orders that iFood has as confirmed: their tickets were printed before the restore, and an update could
-      // print them again.
       if (!status || status === 'confirmed') return;
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);

@@ -160,10 +160,6 @@ function noteCancellationRequest({ orderId, metadata }: Parameters<Handler>[0]):
   });
 }
 
-/**
- * Returns a function that undoes a cancellation in ZarnFood, because iFood has refused it. The order gets the status
- * that it has at iFood.
- */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
   const order = findByExternalId(orderId);

@@ -82,8 +82,6 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
       paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
-      // The part paid online, if the customer still owes the rest. 0 if the order is fully paid or nothing was paid
-      // online.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),
@@ -117,10 +115,6 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-/**
- * Converts an option of an iFood order to an extra. If `unitPrice` is missing, uses `price`, iFood's total for all
- * pieces.
- */
 const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
   price: unitPrice ?? price,

@@ -65,7 +65,6 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // A price batch doesn't take sold-out dishes off sale at iFood, so these dishes keep their place in the sync queue.
     const mustGoOffSale = (dish: Product) => field === 'price' && !isOffered(dish);
     const dishesThatCanWait = sent.filter((dish) => !mustGoOffSale(dish));
     // Lets the sync queue send these dishes last, because iFood has just got them in the batch. They stay queued in
@@ -87,10 +86,6 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-/**
- * Maps each iFood item's id to its code. Ambiguous codes are left out, because a price sent by code could reach the
- * wrong dish.
- */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {

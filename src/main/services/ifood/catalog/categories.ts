@@ -60,10 +60,6 @@ export async function syncCategory(
   if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
-/**
- * When a category is switched on or off, also queues the status of its dishes that iFood lists elsewhere, because iFood
- * doesn't switch those.
- */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
@@ -72,14 +68,9 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/**
- * True if we tell iFood that the dish is available. `ifoodCategoryId` is the category in which iFood lists the dish.
- */
 export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined): boolean {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
-  // The category is off sale, so iFood hides its dishes anyway. Only a dish listed in another iFood category must
-  // itself be switched off.
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
   const isHiddenWithCategory = !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
   return isHiddenWithCategory;

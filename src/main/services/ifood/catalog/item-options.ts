@@ -13,18 +13,11 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/**
- * Returns the option groups to send with a dish, including the iFood-only options to keep, because iFood deletes every
- * option that isn't sent.
- */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  // Maps the ids of options that exist only at iFood to the id of their group in ZarnFood, or to null if there is none.
   const optionsToKeep =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    // If staff renamed our group, no name matches. Then find iFood's group by an iFood-only option that is stored for
-    // our group.
     const hasOptionOfOurGroup = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
     const known = namesake ?? groups.others.find(hasOptionOfOurGroup);
     const options = compare(known?.options ?? [], group.options);

@@ -17,8 +17,6 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // A description that equals the name counts as missing, because ZarnFood sends iFood the name as the description if a
-  // dish has none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,

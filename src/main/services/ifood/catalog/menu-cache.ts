@@ -2,10 +2,6 @@ import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
-/**
- * Caches iFood's menu. If an item is looked up that ZarnFood has changed since the last download, the menu is
- * downloaded again first.
- */
 export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   /** The ids of items that we have changed since the menu was read. */
   private readonly changed = new Set<string>();

@@ -27,10 +27,6 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-/**
- * Sends a whole dish to iFood. Parts that aren't flagged in `changed` are copied from iFood's menu, so that edits that
- * staff have made on iFood's own page aren't overwritten.
- */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
@@ -143,8 +139,6 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
-  // Paused options go back on sale only if staff switched one of this dish's options in ZarnFood. Otherwise, pauses
-  // made on iFood's page stay.
   const mayPutOnSale = (changed & CHANGED.switched) !== 0;
   for (const { choice, option } of pairs) {
     const status = availability(choice.available);
@@ -159,10 +153,6 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   return !mustAddOption;
 }
 
-/**
- * If iFood's menu already has a dish of this name, links it with ours. Without the link, sending our dish would add it
- * to iFood's menu a second time.
- */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -195,7 +185,6 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   return true;
 }
 
-/** True if the dish must be on sale at iFood. `isOnSaleIn` explains the rule for a category that is off sale. */
 async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
