@@ -3,12 +3,16 @@ import { writeRawSetting } from '@main/db/settings';
 import { registerCashHandlers } from '@main/ipc/cash.handlers';
 import { ipcDispatcher } from '@main/ipc/dispatcher';
 import type { CashChannels } from '@shared/channels/cash';
-import { cashMovements, cashSessions, orders, restaurants, waiters } from '@shared/db/schema';
+import { cashMovements, cashSessions, orderDisputes, orders, restaurants, waiters } from '@shared/db/schema';
 import { freshDatabase } from '@tests/support/database';
 import { hashSync } from 'bcrypt';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { cashierService } from './cashier.service';
+import { followCancellation } from './marketplaces/cancellation-requests';
+import { applyPartialRefund } from './marketplaces/disputes';
+import { orderService } from './order.service';
 import { printerService } from './printer.service';
 
 registerCashHandlers();
@@ -122,6 +126,28 @@ test('cancelled and unpaid sales don’t count towards the expected money of a c
     'Conferência Gerencial | Din: R$ 130,00 | Car: R$ 30,00 | Pix: R$ 20,00 | Dif: R$ 0,00',
   ]);
 });
+
+const refundPartly = (amount: number) => {
+  const dispute = { externalDisputeId: 'd', orderId: 'a', action: 'PARTIAL_CANCELLATION' };
+  applyPartialRefund(db.insert(orderDisputes).values(dispute).returning().get(), amount);
+};
+
+test.each([
+  ['staff cancel the order', 'preparing', () => orderService.updateStatus(1, 'cancelled'), 50],
+  ['iFood cancels the delivered order', 'delivered', () => followCancellation('a', 'platform'), 50],
+  ['iFood refunds R$ 40 of R$ 50', 'delivered', () => refundPartly(40), 40],
+] as const)(
+  'the refund of an order from an earlier cash session is taken out of the open session: %s',
+  (_, status, refund, amount) => {
+    const { id } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+    sell(id, 50, { source: 'ifood', externalId: 'a', status });
+    cashierService.closeSession({ countedCash: 50, closedBy: 'Ana' });
+    const { id: sessionId } = cashierService.openSession({ initialFloat: 50, openedBy: 'Ana' });
+    refund();
+    const withdrawals = db.select().from(cashMovements).where(eq(cashMovements.type, 'cashout')).all();
+    expect(withdrawals).toMatchObject([{ sessionId, amount, orderId: 1 }]);
+  },
+);
 
 test('ten cash sales of 10 cents add up to exactly R$ 1, so the cash session closes without a difference', () => {
   const { id } = cashierService.openSession({ initialFloat: 0.7, openedBy: 'Ana' });

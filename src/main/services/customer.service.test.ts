@@ -5,6 +5,7 @@ import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test } from 'vitest';
 
 import { customerService } from './customer.service';
+import { addressOf, findChat } from './whatsapp/chats';
 
 beforeEach(async () => {
   await freshDatabase();
@@ -183,4 +184,13 @@ test('a customer keeps their old chat when their phone number is changed and the
   for (const phone of ['5511980000118', '5511980000119']) customerService.update({ id, phone });
   expect(customerService.list().data).toMatchObject([{ name: 'Bia', phone: '5511980000119' }]);
   expect(db.select().from(conversations).where(eq(conversations.id, chatId)).get()).toMatchObject({ customerId: id });
+});
+
+test('after a customer’s phone number changes, messages about their earlier orders are sent to the new number', () => {
+  const { id: customerId } = customerService.register({ phone: '5511980000119', name: 'Bia' });
+  const chat = { customerId, externalId: '5511980000119@s.whatsapp.net' };
+  const { id: conversationId } = db.insert(conversations).values(chat).returning().get();
+  db.insert(orders).values({ source: 'whatsapp', customerId, conversationId }).run();
+  customerService.update({ id: customerId, phone: '5511980000118' });
+  expect(addressOf(findChat(db.select().from(orders).get()!.conversationId!)!)).toBe('5511980000118');
 });

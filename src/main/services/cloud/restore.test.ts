@@ -175,12 +175,12 @@ test("replacing this computer's menu with the cloud's keeps the recipe and stock
   ];
   const dish = { categoryId: old!, name: 'Margherita', price: 50, imagePath: 'foto.jpg', ...own, extraGroups };
   const { id } = menuService.createProduct(dish);
-  menuService.createProduct({ categoryId: old!, name: 'Só daqui', price: 9 });
+  const another = menuService.createProduct({ categoryId: old!, name: 'Só daqui', price: 9 });
   db.insert(productRecipes).values({ productId: id, ingredientId: cheese.id, quantity: 1 }).run();
 
   const items = [{ name: 'Catupiry', price: 10 }];
   const listed = {
-    localId: String(cheese.id),
+    localId: String(another.id),
     name: 'Margherita ',
     price: 55,
     extraGroupsJson: JSON.stringify([{ name: 'Borda', items }]),

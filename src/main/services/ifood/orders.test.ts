@@ -155,6 +155,8 @@ test('if R$ 40 of an iFood order of R$ 100 are still unpaid, ZarnFood stores R$ 
   const total = { ...DETAILS.total, orderAmount: 100 };
   expect(readIfoodOrder('a', { ...DETAILS, total, payments }).fields).toMatchObject({ total: 100, paidOnline: 60 });
   expect(readIfoodOrder('a', DETAILS).fields).toMatchObject({ paymentStatus: 'pending', paidOnline: 0 });
+  const paid = { ...DETAILS, payments: { pending: 0 } };
+  expect(readIfoodOrder('a', paid).fields).toMatchObject({ paymentStatus: 'paid', paidOnline: 0 });
 });
 
 test.each(['delivery', 'takeout'])(

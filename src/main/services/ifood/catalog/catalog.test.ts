@@ -693,14 +693,28 @@ describe('many products at once', () => {
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]);
   });
 
+  test('adjusting a sold-out dish’s price doesn’t delay taking the dish off sale at iFood', async () => {
+    menuService.updateProduct({ id: margherita, available: false });
+    menuService.updateProduct({ id: calabresa, price: 51 });
+    await catalog.adjustProductsPrices({
+      productIds: [margherita],
+      adjustmentType: 'fixed',
+      value: 2,
+      target: 'ifood',
+    });
+    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([margherita, calabresa]);
+  });
+
   test.each([
-    ['each has the other’s code', () => margherita],
-    ['both have Calabresa’s code', () => calabresa],
+    ['each has the other’s code', () => [calabresa, margherita]],
+    ['both have Calabresa’s code', () => [calabresa, calabresa]],
+    ['both have a code that no dish has in ZarnFood', () => ['PIZ', 'PIZ']],
   ])(
     'taking Margherita off sale leaves Calabresa on sale, even if their codes at iFood are mixed up: %s',
-    async (_, codeOfCalabresa) => {
-      Object.assign(itemAt('Margherita'), { externalCode: String(calabresa), status: 'AVAILABLE' });
-      Object.assign(itemAt('Calabresa'), { externalCode: String(codeOfCalabresa()), status: 'AVAILABLE' });
+    async (_, codesAtIfood) => {
+      const [codeOfMargherita, codeOfCalabresa] = codesAtIfood().map(String);
+      Object.assign(itemAt('Margherita'), { externalCode: codeOfMargherita, status: 'AVAILABLE' });
+      Object.assign(itemAt('Calabresa'), { externalCode: codeOfCalabresa, status: 'AVAILABLE' });
       expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual({
         success: true,
       });
