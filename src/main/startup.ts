@@ -4,7 +4,7 @@ import { readEssentials } from './db/preparation';
 import { runSeed } from './db/seed';
 import { registerIpcHandlers } from './ipc';
 import { backupService } from './services/backup.service';
-import { settleRestoredData } from './services/backups/restored-data';
+import { prepareRestoredData } from './services/backups/restored-data';
 import { digitalMenuSyncService } from './services/digital-menu-sync.service';
 import { errorReporterService } from './services/error-reporter.service';
 import { ifoodService } from './services/ifood/ifood.service';
@@ -37,7 +37,7 @@ export async function start(): Promise<void> {
 
   openSplash();
   await prepareDatabase();
-  await attemptStart('[Main] Erro ao conferir os dados restaurados:', settleRestoredData);
+  await attemptStart('[Main] Erro ao conferir os dados restaurados:', prepareRestoredData);
   startHousekeeping();
   await createWindow();
   await startServices();

@@ -132,7 +132,7 @@ export const SETTINGS = {
   backup_folder: setting(z.string(), ''),
   /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
-  /** True from a restore until the next start of the program, when `settleRestoredData` runs. */
+  /** True from a restore until the next start of the program, when `prepareRestoredData` runs. */
   backup_is_new: setting(onOff, false),
   /**
    * True after a restore, because backups contain no pictures. False again once missing pictures were fetched from the

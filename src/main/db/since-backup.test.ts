@@ -28,8 +28,8 @@ async function restore(): Promise<Database.Database> {
   keepAcrossRestore(file);
   await replaceDatabase(file);
   vi.resetModules();
-  const { settleRestoredData } = await import('@main/services/backups/restored-data');
-  settleRestoredData();
+  const { prepareRestoredData } = await import('@main/services/backups/restored-data');
+  prepareRestoredData();
   return (await import('./connection')).sqlite;
 }
 

@@ -13,7 +13,7 @@ import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, 
 import { findChat } from '../whatsapp/chats';
 import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
-export function settleRestoredData(): void {
+export function prepareRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
     handOverUnfinishedChats();
@@ -22,13 +22,13 @@ export function settleRestoredData(): void {
   });
 }
 
-function queueMenuDifferences(undone: Settings['undone_menu']): void {
-  if (!undone) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
+function queueMenuDifferences(menuBeforeRestore: Settings['undone_menu']): void {
+  if (!menuBeforeRestore) return enqueueImported(undefined, MENU_MATCH.isOurMenuOlder);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
-  const withOtherOptions = new Set(undone.withOtherOptions);
-  let isSame = dishes.length === undone.dishes.length;
+  const withOtherOptions = new Set(menuBeforeRestore.withOtherOptions);
+  let isSame = dishes.length === menuBeforeRestore.dishes.length;
   for (const platform of ['ifood', 'ninefood'] as const) {
-    const changes = changesSince(undone.dishes, platform);
+    const changes = changesSince(menuBeforeRestore.dishes, platform);
     for (const { id } of dishes) {
       const options = withOtherOptions.has(id) ? CHANGED.options | CHANGED.switched : 0;
       const changed = (changes.get(id) ?? CHANGED.all) | options;
@@ -40,14 +40,14 @@ function queueMenuDifferences(undone: Settings['undone_menu']): void {
   const { id, name, active, sortOrder } = categories;
   const menu = db.select({ id, name, active, sortOrder }).from(categories).all();
   for (const category of menu) {
-    const before = undone.categories.find((known) => known.id === category.id);
+    const before = menuBeforeRestore.categories.find((known) => known.id === category.id);
     const isSwitched = category.active !== before?.active;
     const isRenamed = category.name !== before?.name;
     const news = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
     if (news !== 0) enqueueSync('category', category.id, 'upsert', 'soon', news);
   }
 
-  isSame &&= isDeepStrictEqual(menu, undone.categories);
+  isSame &&= isDeepStrictEqual(menu, menuBeforeRestore.categories);
   if (isSame) enqueueMenuFor('digital_menu');
   else enqueueMenu();
 }

@@ -27,7 +27,8 @@ export async function catchUpAfterRestore(): Promise<void> {
   await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
     try {
       const status = await readStatus(externalId!);
-      if (!status || status === 'confirmed') return;
+      const isTicketPrinted = status === 'confirmed';
+      if (!status || isTicketPrinted) return;
       const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
       transaction(follow);
     } catch (error) {

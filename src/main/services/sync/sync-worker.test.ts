@@ -32,7 +32,7 @@ const { deleteSettings, writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
-const { settleRestoredData } = await import('../backups/restored-data');
+const { prepareRestoredData } = await import('../backups/restored-data');
 const { digitalMenuSyncService } = await import('../digital-menu-sync.service');
 const { restoreFromCloud } = await import('../cloud/restore');
 const { ifood } = await import('../ifood/access');
@@ -655,7 +655,7 @@ test('after an old backup is restored, ZarnFood’s prices and sold-out dishes a
   const known = () => [ifoodPeer.catalog.items, ninefood.catalog.menu.items].map((items) => items.slice(0, 3));
   const before = structuredClone(known());
   writeSetting('backup_is_new', true);
-  settleRestoredData();
+  prepareRestoredData();
   menuService.updateProduct({ id: lasagne, price: 58, available: false });
   for (const _pass of [1, 2]) await after(5);
   expect(menuService.getProduct(shrimp)).toMatchObject({ available: false, ifoodPrice: 77, ninefoodPrice: null });

@@ -50,7 +50,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let codes = new Map<string, string>();
   let sent: Product[] = [];
   try {
-    if (dishes.some(IFOOD.tieOf)) codes = await readSureCodes();
+    if (dishes.some(IFOOD.tieOf)) codes = await readUniqueCodesByItemId();
     sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
@@ -86,7 +86,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   }
 }
 
-async function readSureCodes(): Promise<Map<string, string>> {
+async function readUniqueCodesByItemId(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {
     throw new Refusal(UNCONFIRMED, { cause });
@@ -94,11 +94,11 @@ async function readSureCodes(): Promise<Map<string, string>> {
   const items = menu.flatMap((category) => category.items);
   const itemsByCode = groupBy(items, ({ externalCode }) => externalCode);
   const dishByCode = dishesByCode(readTiedDishes());
-  const isSure = ({ id, externalCode: code }: IFoodItem) => {
+  const isUnique = ({ id, externalCode: code }: IFoodItem) => {
     const owner = dishByCode.get(code ?? undefined);
     return code && itemsByCode.get(code)?.length === 1 && (!owner || IFOOD.tieOf(owner) === id);
   };
-  return new Map(items.filter(isSure).map(({ id, externalCode }) => [id, externalCode!]));
+  return new Map(items.filter(isUnique).map(({ id, externalCode }) => [id, externalCode!]));
 }
 
 /**

@@ -46,7 +46,7 @@ export async function syncCategory(
   const menu = await menuCache.read();
   const listed = findListed(category, menu);
   if (changed & CHANGED.status)
-    switchDishesInOtherCategories(
+    queueDishesListedInOtherCategories(
       categoryId,
       menu.filter((each) => each !== listed),
     );
@@ -60,7 +60,7 @@ export async function syncCategory(
   if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
-function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
+function queueDishesListedInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
     if (items.has(IFOOD.tieOf(dish))) enqueueAt('ifood', dish.id, 'product', CHANGED.status);

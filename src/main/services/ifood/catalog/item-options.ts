@@ -14,14 +14,15 @@ type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number]
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  const optionsToKeep =
+  const ourGroupOfKeptOption =
     changed & CHANGED.onlyOurOptions ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
   const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
-    const hasOptionOfOurGroup = ({ options }: ListedGroup) => options.some(({ id }) => optionsToKeep[id] === ourId);
-    const known = namesake ?? groups.others.find(hasOptionOfOurGroup);
+    const hasKeptOption = ({ options }: ListedGroup) => options.some(({ id }) => ourGroupOfKeptOption[id] === ourId);
+    const findRenamedGroup = () => groups.others.find(hasKeptOption);
+    const known = namesake ?? findRenamedGroup();
     const options = compare(known?.options ?? [], group.options);
-    const others = options.others.filter(({ id }) => id in optionsToKeep);
+    const others = options.others.filter(({ id }) => id in ourGroupOfKeptOption);
     const chosen = options.ours.map(([{ choice, ...option }, same]) => {
       const isPaused = same?.status === 'UNAVAILABLE' && !(changed & CHANGED.switched);
       return {
@@ -37,7 +38,7 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
   });
   const others = groups.others.map((group) => {
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
-    return { ...group, options: group.options.filter(({ id }) => !wasOurs && optionsToKeep[id] === null) };
+    return { ...group, options: group.options.filter(({ id }) => !wasOurs && ourGroupOfKeptOption[id] === null) };
   });
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }

@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  description: item.description === item.name ? null : item.description,
+  description: hasOwnDescription(item) ? item.description : null,
   externalCode: linkCode({
     itemId: item.id,
     externalCode: item.externalCode ?? '',
@@ -25,6 +25,8 @@ const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   }),
   groups: item.optionGroups.map((group) => ({ ...group, options: group.options.map(readOption) })),
 });
+
+const hasOwnDescription = ({ name, description }: IFoodItem): boolean => description !== name;
 
 const readOption = ({
   id,

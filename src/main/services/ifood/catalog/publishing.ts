@@ -27,7 +27,7 @@ import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
-async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
+async function sendWholeDish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Uploading photos takes long, and staff may change the dish meanwhile. So it is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
@@ -81,7 +81,7 @@ export async function syncProduct(
 ): Promise<void> {
   if (!readOffer(productId)) return;
   try {
-    await publish(productId, changed, menuCache);
+    await sendWholeDish(productId, changed, menuCache);
   } catch (error) {
     const current = readOffer(productId)?.product;
     const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
@@ -103,7 +103,7 @@ export async function syncProduct(
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
-  if (!IFOOD.tieOf(known)) await tieToNamesake(known, menuCache);
+  if (!IFOOD.tieOf(known)) await linkToIfoodDishOfSameName(known, menuCache);
   let unsent = unsentParts('ifood', productId);
   // A dish that has gone off sale is switched off at iFood first, because sending its other changes may take long.
   const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
@@ -153,13 +153,13 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   return !mustAddOption;
 }
 
-async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
+async function linkToIfoodDishOfSameName(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
   const { unclear } = transaction(() => matchMenus(IFOOD, menu));
-  const isTied = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';
-  if (!isTied && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
+  const isLinked = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';
+  if (!isLinked && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
 /** Sends only the dish's price, and whether it is on sale. Returns false if the whole dish must be sent instead. */
