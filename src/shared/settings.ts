@@ -63,10 +63,7 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /**
-   * Whether staff have switched on the server for the waiters' phones. This is only shown: ZarnFood starts the server
-   * at every launch, even if staff have switched it off.
-   */
+  /** Whether staff have switched on the server for the waiters' phones. */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -84,10 +81,6 @@ export const SETTINGS = {
   digital_menu_sync_pending: setting(onOff, false),
   /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
-  /**
-   * Web menu orders that couldn't be stored yet. Maps each order's id to the earliest time it can have been placed, in
-   * milliseconds since 1970.
-   */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),
@@ -106,15 +99,9 @@ export const SETTINGS = {
    * 50, iFood hasn't got our new price yet.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /**
-   * Options that only iFood has, by dish, with our matching option group or null. They are sent with the dish, or iFood
-   * would delete them.
-   */
+  /** The options of each dish that exist only at iFood. */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
-  /**
-   * Marketplace ids of dishes that were deleted in ZarnFood. They are remembered so that a new dish with the same name
-   * isn't linked to them.
-   */
+  /** The marketplaces' ids of dishes that staff have deleted in ZarnFood. */
   deleted_items: setting(z.array(z.string()), []),
 
   /** For each marketplace: the restaurant's store that was disconnected last. */

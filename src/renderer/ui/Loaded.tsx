@@ -13,7 +13,6 @@ export interface LoadedProps<Data> {
   children: (data: Data) => ReactNode;
 }
 
-/** Draws a request's data, or a skeleton while it is loading, or an error with a retry button if it failed. */
 export function Loaded<Data>({ request, skeleton = <SkeletonRows />, children }: LoadedProps<Data>) {
   if (request.data !== undefined) return children(request.data);
   if (request.error) return <ErrorState message={request.error} onRetry={request.reload} />;

@@ -59,7 +59,6 @@ export const toast = {
   },
 };
 
-/** Whenever a toast appears, changes or closes, positions all toasts and makes the moved ones ignore clicks briefly. */
 function watchToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();

@@ -30,10 +30,6 @@ export interface SessionTotals {
   /** The part of `cashouts` that wasn't paid in cash: refunds by card, by Pix or through a marketplace. */
   refunds: number;
   cashin: number;
-  /**
-   * Money paid in or out during the shift, except sales and cancelled movements. The register's opening, closing and
-   * manager's check are listed, too.
-   */
   movements: CashMovement[];
 }
 

@@ -26,20 +26,13 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /**
-   * True if nothing was stored, because a customer with another name already has the phone number. This record is then
-   * that customer's.
-   */
+  /** True if another customer already has this phone number. */
   isTaken?: true;
 };
 
 export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
-  /**
-   * Adds a customer, or updates the one with this phone number. With `keep: 'name'`, nothing is updated if the stored
-   * name differs.
-   */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
    * By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only new, changed or removed

@@ -13,10 +13,7 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /**
-   * True if our last upload also deleted the dishes that ZarnFood couldn't read. The next upload must not copy them
-   * back from 99Food's old menu.
-   */
+  /** True if the last upload deleted dishes that ZarnFood couldn't read. */
   deletesUnread?: boolean;
 }
 
@@ -53,7 +50,6 @@ export type NineFoodBinding =
    * the `shopId` of that store.
    */
   | (Failure & {
-      /** True with `boundShops`. It is missing with `pendingShops`, although the user must choose a store there too. */
       requiresSelection?: true;
       /** Stores that are already linked to the restaurant's cloud account. */
       boundShops?: NineFoodShop[];

@@ -25,10 +25,7 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /**
-   * Staff must fix a menu problem, such as two dishes with the same code. The notice's button opens the marketplace's
-   * settings, or our own menu.
-   */
+  /** Staff must fix a problem in one of the menus. */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

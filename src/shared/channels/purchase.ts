@@ -91,10 +91,6 @@ export interface ParsedNFe {
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
-  /**
-   * The invoice's lines. If an earlier import has already put goods into stock, this contains only the lines without a
-   * product.
-   */
   items: MatchedNFeItem[];
   xmlString: string;
   /** The id of the existing purchase order, if this invoice was imported before. */

@@ -21,10 +21,6 @@ export const REPORT_TYPES = [
 ] as const;
 export type ReportType = (typeof REPORT_TYPES)[number];
 
-/**
- * Today's sales in one hour. Each source with sales adds its number of orders, such as `ifood`, and its revenue, such
- * as `ifoodRevenue`.
- */
 export type HourOfToday = {
   /** The start of the hour, from "00:00" to "23:00". */
   hour: string;

@@ -160,10 +160,6 @@ export interface StockChannels {
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /**
-   * Returns all stock counts with their lines. With 'open', finished counts come without lines, to keep the response
-   * small.
-   */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;

@@ -5,7 +5,6 @@ import { roundToCents } from '../utils/money';
 import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
-/** An order may have at most 500 lines, and each line at most 500 extras. */
 const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');

@@ -3,16 +3,8 @@ import { z } from 'zod';
 import { number, recordId } from './fields';
 
 const adjustment = {
-  /**
-   * How the prices change: `fixed` adds `value` reais, `percentage` adds `value` per cent. `equalize` deletes the
-   * marketplace's own prices, so that the general prices apply there.
-   */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /**
-   * `ifood` or `ninefood` changes only that marketplace's prices. Without `target`, the general prices change. They
-   * also change if a request for iFood names `ninefood`, or vice versa.
-   */
   target: z.string().optional(),
 };
 

@@ -105,20 +105,13 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
-  optionsOff: 1024, // take our sold-out options off sale at iFood, but put no option back on sale
+  optionsOff: 1024,
 } as const;
-/** Settings for matching a marketplace's menu with ZarnFood's menu, as bits that can be combined in one number. */
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
   isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
-  notesAllOptions: 4, // store every dish's options that exist only at iFood. Only a database migration sets this bit
+  notesAllOptions: 4,
 } as const;
-/**
- * The status of a menu change that must be sent to a marketplace:
- * - `undecided`: staff must first choose between our menu and the marketplace's menu.
- * - `uploaded`: 99Food got the change with our whole menu. It is also sent separately, because 99Food shows single
- *   changes sooner.
- */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];

@@ -6,7 +6,6 @@ const FRACTIONS: [number, string][] = [
   [0.75, '3/4'],
 ];
 
-/** Writes 1.5 as "1 1/2". */
 export function formatQuantity(quantity: number): string {
   const hundredths = Math.round(quantity * 100);
   const whole = Math.floor(hundredths / 100);

@@ -24,17 +24,9 @@ const numberOrText = (number: string, typed: string): string => number.replaceAl
 /** The digits of a phone number without the country code. Unlike `phoneDigits`, this adds no 9 to a mobile number. */
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
-/**
- * Returns a phone number's digits without the country code. If WhatsApp has left out a mobile number's first 9, it is
- * added.
- */
 export const phoneDigits = (phone: string): string =>
   numberOrText(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
-/**
- * True if a phone number contains the searched digits. A complete mobile number is also found without the 9 after the
- * area code.
- */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
 

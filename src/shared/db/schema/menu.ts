@@ -110,7 +110,7 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
-    /** The changed parts of the record, as bits of `CHANGED`. A `listing` task has bits of `MENU_MATCH` instead. */
+    /** Bits of `CHANGED`, or of `MENU_MATCH` if `entityType` is 'listing'. */
     changed: integer().notNull().default(7),
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),

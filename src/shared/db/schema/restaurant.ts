@@ -66,10 +66,6 @@ export const settings = sqliteTable('settings', {
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
-  /**
-   * How a restore has changed ids since the backup, by table. `{ "orders": [150, 20] }` means that the backup's order
-   * 21 is now order 151, its order 22 is now order 152, and so on.
-   */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
 
