@@ -160,7 +160,7 @@ export interface StockChannels {
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Corrects the stock by the differences that the count has found. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  'stock:balanceList': (lines?: 'open') => StockCount[];
+  'stock:balanceList': (linesOnlyOf?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };

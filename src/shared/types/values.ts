@@ -105,7 +105,7 @@ export const CHANGED = {
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
   onlyOurOptions: 512, // delete the dish's options that exist only at iFood
-  optionsOff: 1024,
+  optionsOffSale: 1024,
 } as const;
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace

@@ -19,10 +19,10 @@ import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
 
-export function listStockCounts(lines?: 'open'): StockCount[] {
+export function listStockCounts(linesOnlyOf?: 'open'): StockCount[] {
   const openLines = sql<string | null>`iif(${stockCounts.status} = 'draft', ${stockCounts.notes}, NULL)`;
   return db
-    .select({ ...getTableColumns(stockCounts), ...(lines === 'open' && { notes: openLines }) })
+    .select({ ...getTableColumns(stockCounts), ...(linesOnlyOf === 'open' && { notes: openLines }) })
     .from(stockCounts)
     .orderBy(desc(stockCounts.id))
     .all();

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { EventName } from '@shared/channels';
 import type { SyncProgress } from '@shared/channels/catalog-sync';
 import { categories, menuSyncQueue, products } from '@shared/db/schema';
-import { SYNC_PLATFORMS } from '@shared/types/values';
+import { MENU_MATCH, SYNC_PLATFORMS } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { startNinefood } from '@tests/peers/ninefood';
@@ -1102,6 +1102,17 @@ describe('a dish that was created at iFood before the store was paired', () => {
     optionGroups.deleteGroup(group!.id);
     await after(5);
     expect(groups()).toEqual(['Adicionais,3,Bacon']);
+  });
+
+  test('after an update from an old version of ZarnFood, editing a dish keeps the options that exist only at iFood', async () => {
+    await matchOption({ available: true });
+    deleteSettings(['incomplete_dishes']); // the old version stored no option ids
+    enqueueMenuMatch('ifood', MENU_MATCH.notesAllOptions);
+    await after(5);
+    menuService.updateProduct({ id, extras: [{ name: 'Azeitona', price: 2 }] });
+    await after(5);
+    const { optionGroups: groups } = ifoodPeer.catalog.items.find(({ name }) => name === 'Margherita')!;
+    expect(groups.flatMap(({ options }) => options.map(({ name }) => name))).toContain('Bacon');
   });
 });
 

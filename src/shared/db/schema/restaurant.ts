@@ -66,7 +66,7 @@ export const settings = sqliteTable('settings', {
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
-  numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
+  numbers: text({ mode: 'json' }).$type<Record<string, [idShiftHere: number, idShiftInBackup: number]>>(),
 });
 
 export const pushSubscriptions = sqliteTable('push_subscriptions', {

@@ -114,7 +114,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, the whole dish is sent.
-  const switches = unsent & (CHANGED.switched | CHANGED.optionsOff);
+  const switches = unsent & (CHANGED.switched | CHANGED.optionsOffSale);
   if (switches && !(unsent & CHANGED.options)) {
     const areSwitched = await switchOptions(productId, unsent, menuCache);
     unsent = areSwitched ? unsent & ~switches : unsent | CHANGED.options;

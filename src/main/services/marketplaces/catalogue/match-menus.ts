@@ -125,7 +125,7 @@ export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
     const soldOut = pairOptions(from, pair).filter(
       ({ option, known }) => option.isAvailable && known?.available === false,
     );
-    if (platform === 'ifood' && soldOut.length > 0) enqueueAt(platform, id, 'product', CHANGED.optionsOff);
+    if (platform === 'ifood' && soldOut.length > 0) enqueueAt(platform, id, 'product', CHANGED.optionsOffSale);
     if (platform === 'ninefood')
       for (const { known } of soldOut) enqueueAt(platform, known!.id, 'extraGroupItem', CHANGED.status);
   }

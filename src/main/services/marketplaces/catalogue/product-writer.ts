@@ -80,7 +80,7 @@ export class ProductWriter {
     this.getsOurChanges = known !== undefined && tieOf(known) !== '';
     this.wasMatched = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOff);
+    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOffSale);
     if (this.getsOurChanges && hasUnsentOptions) return id;
     this.saveOptions(id, listed, knowsExtras);
     return id;
