@@ -4,10 +4,6 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 /** An outlet is a place outside the restaurant where customers order: iFood, 99Food, the web menu or WhatsApp. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
-/**
- * An outlet's answer to an order's new status. `unclear`: the outlet refused the status, perhaps because the order
- * already has it. `later`: the status couldn't be sent now and must be sent again.
- */
 export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
 
 export interface Outlet {

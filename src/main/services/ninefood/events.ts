@@ -161,8 +161,6 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  // 99Food refused the new menu and keeps its old one. The upload has cleared the old menu's ids, so match the dishes
-  // again.
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

@@ -24,8 +24,6 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     ninefood.noteMissedStep(externalOrderId, status);
     return 'accepted';
   }
-  // Mark 99Food as unreachable while the store isn't connected, so that the outbox retries this status as soon as the
-  // connection is back.
   if (!ninefood.isActive()) noteReachable('99food', false);
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';

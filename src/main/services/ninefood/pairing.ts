@@ -129,7 +129,6 @@ function forgetItemIds(): void {
 }
 
 function noteStorePrices(): void {
-  // Don't overwrite the stored prices while a comparison of the menus is queued, because it still needs them.
   if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 

@@ -50,8 +50,6 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // Treat orders from waiters' phones as counter orders. A phone could send a WhatsApp chat's id: its order then gets
-    // the source "whatsapp", which opens a closed cash register.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 

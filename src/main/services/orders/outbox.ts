@@ -33,10 +33,6 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/**
- * When the program closes, it starts no more entries after this time, because it is ended after 5 seconds at the
- * latest.
- */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
@@ -48,10 +44,6 @@ export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): v
   handlers.set(kind, handler);
 }
 
-/**
- * Queues work for an order, such as printing its ticket. Call this in the transaction that changes the order, so that a
- * crash can't lose the ticket.
- */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
   kinds: OutboxKind[],
@@ -66,10 +58,6 @@ export function addToOutbox(
   afterCommit(processSoon);
 }
 
-/**
- * Stores when processing started (null: not started), so that we know after a crash what may be printed already. False
- * if the entry was deleted.
- */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 

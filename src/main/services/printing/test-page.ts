@@ -1,6 +1,5 @@
 import { centred, type Line, plain, printedTime, separator, title } from './paper';
 
-/** A page that shows staff whether the printer works, how wide its paper is and where it cuts. */
 export const testPage = (heading: string, columns: number): Line[] => [
   title(heading),
   title('ZarnFood'),

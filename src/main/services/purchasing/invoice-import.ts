@@ -83,10 +83,6 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that an earlier import of the same invoice created. Undefined if the invoice is new. */
   earlier?: PurchaseOrder;
-  /**
-   * The order's lines that aren't matched to a product yet. Undefined if no goods were booked into stock: the import
-   * then starts over.
-   */
   linesToComplete?: PurchaseOrderItem[];
 }
 

@@ -34,10 +34,6 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 
 type Found = Pick<Product, 'id' | 'name'>;
 
-/**
- * Returns the product linked to this item on the supplier's earlier invoices. Ignores links that could also mean
- * another item of the new invoice.
- */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
   const { itemCode, itemName } = item;
@@ -66,10 +62,6 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/**
- * Returns an SQL condition for products that have the item's barcode or were invoiced with it. If the barcode doesn't
- * identify a single product, returns undefined, which allows all products.
- */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;

@@ -67,7 +67,5 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
     if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
-  // Returns how much the order's cost changes. The new price counts for everything that was still outstanding,
-  // including goods that come later.
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -110,10 +110,6 @@ const mostOrdered = (day: Period) =>
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);
 
-/**
- * Counts active orders that haven't changed for too long. It counts in SQL, because there can be thousands, too many to
- * load.
- */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));
   return stuck!.count;
@@ -122,7 +118,6 @@ export async function countStuck(now: Date): Promise<number> {
 const findStuck = (now: Date): Promise<Order[]> =>
   reader.select().from(orders).where(isStuck(now)).orderBy(desc(orders.id)).limit(STUCK_SHOWN);
 
-/** An SQL condition for active orders that haven't changed for longer than the kitchen's alert time. */
 function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));

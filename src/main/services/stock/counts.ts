@@ -120,8 +120,6 @@ function updateOtherCounts(count: StockCount): void {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     const correctedStock = systemQuantity + found.divergence;
-    // A count older than this one must no longer change the stock. So its expected stock becomes the counted quantity:
-    // the difference is 0.
     return id < count.id ? countedQuantity : correctedStock;
   });
 }

@@ -89,8 +89,6 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // Staff have typed the real quantity. Set the difference in unapproved counts to zero, so that approving them
-    // doesn't correct the stock again.
     if (category === undefined || category === 'acerto') {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }

@@ -32,10 +32,6 @@ function takeOrderStock(orderId: number): void {
   }
 }
 
-/**
- * Puts an order's goods back into stock. Reads the quantities from the stock movements, because a recipe may have
- * changed since the sale.
- */
 function returnOrderStock(orderId: number): void {
   const returnableShareOf = returnableShares(orderId);
   const outstanding = db

@@ -32,15 +32,9 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );
 
-/**
- * Sends a change again later if 99Food is still processing an uploaded menu. That older menu would overwrite the
- * change.
- */
 export function repeatIfUndone(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  // 99Food may still apply an older menu, which overwrites this change. So send it again, even if the newest uploaded
-  // menu contains it.
   const evenIfUploaded = menus > 1;
   repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
 }

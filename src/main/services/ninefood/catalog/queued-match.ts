@@ -18,10 +18,6 @@ import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, hasOurNumbers } from './listing';
 import { MatchedMenu } from './matched-menu';
 
-/**
- * If a match is queued, finds our dishes on 99Food's menu. Throws if staff must first choose a menu, unless
- * `isReplacing` says they chose ours.
- */
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
@@ -43,10 +39,6 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-/**
- * Throws if uploading our menu would delete dishes or options that only 99Food has. Staff are notified, and must first
- * choose which menu to keep.
- */
 function refuseLosses(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
@@ -86,8 +78,6 @@ function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: 
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    // An id above our highest one was lost when an older backup was restored. So staff didn't delete this dish or
-    // option.
     return Number(/\d+/.exec(tie)) > lastOfOurs;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

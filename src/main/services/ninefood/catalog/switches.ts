@@ -72,8 +72,6 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    // Keep the change in the queue while 99Food is processing an uploaded menu, because that menu may undo the new
-    // status.
     if (canSendWhole && isProcessingMenu()) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
@@ -153,7 +151,6 @@ async function refuseIfStillSold(
 
 export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<string>): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
-    // Skip changes already tried. Compare the whole entry, not its id, so that a dish switched on or off again is sent.
     const entry = JSON.stringify(change);
     if (tried.has(entry)) continue;
     try {

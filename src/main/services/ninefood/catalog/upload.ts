@@ -79,8 +79,6 @@ export async function uploadMenu({
     // matched with ours.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
-    // The first upload already contains all queued changes, so drop them. Sent now, their ids could still mean other
-    // dishes at 99Food.
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     removeIfUnchanged(finished);
     noteUploaded(uploadedChanges);
@@ -106,7 +104,6 @@ async function publishPhotos(
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await photoFor(dish, matchedMenu, { isReplacing });
     if (address) photos.set(dish.id, address);
-    // Uploading all photos may take minutes, so newly sold-out dishes are taken off sale in between.
     if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
     await sendSwitches(menuCache, triedSwitches);
     switchedAt = steadyNow();
