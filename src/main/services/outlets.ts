@@ -4,7 +4,7 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 /** An outlet is a place outside the restaurant where customers order: iFood, 99Food, the web menu or WhatsApp. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
-export type StatusAnswer = 'accepted' | 'refused' | 'unclear' | 'later';
+export type StatusAnswer = 'accepted' | 'refused' | 'refusedOrAlreadySet' | 'tryAgain';
 
 export interface Outlet {
   /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */

@@ -278,7 +278,7 @@ describe('orders', () => {
   test('if 99Food refuses a status, updateOrderStatus returns "unclear", because the order may already have that status at 99Food', async () => {
     const order = place();
     await ninefoodService.updateOrderStatus(order.id, 'cancelled');
-    expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('unclear');
+    expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('refusedOrAlreadySet');
   });
 });
 

@@ -28,7 +28,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'accepted';
 
-  if (!(await ninefood.ensureValidToken())) return 'later';
+  if (!(await ninefood.ensureValidToken())) return 'tryAgain';
   loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
   const answer = await askNinefood(`/v1/order/order/${action.name}`, {
     orderId: externalOrderId,
@@ -36,5 +36,5 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     maxTries: 1,
   });
   if (answer.errno === 0) return 'accepted';
-  return mayTryAgain(answer) ? 'later' : 'unclear';
+  return mayTryAgain(answer) ? 'tryAgain' : 'refusedOrAlreadySet';
 }

@@ -59,10 +59,10 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
 test('if the marketplace keeps refusing an order’s status, ZarnFood gives up after a minute and sends the order’s next status', async () => {
   // The marketplace answers `later` at first, and then always `unclear`. The first attempt mustn't time out: after a
   // timeout, `unclear` would mean that the marketplace has the status already.
-  const answers: StatusAnswer[] = ['later'];
+  const answers: StatusAnswer[] = ['tryAgain'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
-      if (status === 'confirmed') return answers.pop() ?? 'unclear';
+      if (status === 'confirmed') return answers.pop() ?? 'refusedOrAlreadySet';
       told.push(`${externalId} ${status}`);
       return 'accepted';
     },
@@ -87,7 +87,7 @@ test('an order’s status counts as sent if the marketplace refuses a retry beca
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
-      if (isKnown) return 'unclear';
+      if (isKnown) return 'refusedOrAlreadySet';
       told.push(`${externalId} ${status}`);
       if (status === 'confirmed') throw new DOMException('Sem resposta', 'TimeoutError');
       return 'accepted';

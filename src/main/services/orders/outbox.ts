@@ -33,7 +33,7 @@ export interface OutboxHandler {
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-const LAST_START_MS = 3000;
+const LAST_START_AFTER_QUIT_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
 const running = new Map<number, Promise<void>>();
@@ -145,6 +145,6 @@ function retryNow({ id }: OutboxEntry): void {
 }
 
 async function finish(): Promise<void> {
-  setTimeout(() => (isClosing = true), LAST_START_MS);
+  setTimeout(() => (isClosing = true), LAST_START_AFTER_QUIT_MS);
   while (running.size > 0) await Promise.all(running.values());
 }

@@ -50,10 +50,10 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt: earlierAttemptAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'accepted';
-    // If the status was sent before, the answer 'unclear' probably means that it has already arrived.
-    if (answer === 'accepted' || (answer === 'unclear' && earlierAttemptAt)) return;
+    // If the status was sent before, the answer 'refusedOrAlreadySet' probably means that it has already arrived.
+    if (answer === 'accepted' || (answer === 'refusedOrAlreadySet' && earlierAttemptAt)) return;
     markStarted(entry, earlierAttemptAt);
-    if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)
+    if (answer === 'tryAgain' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)
       throw new Refusal(`A plataforma não aceitou "${status}"`);
     notificationsService.notifyUnsentStatus(order.id);
   },

@@ -22,8 +22,11 @@ type Match = z.output<typeof invoiceMatches>[number];
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
-  const { earlier, linesToComplete } = findEarlier(invoice, supplierId);
-  const items = matchItems(linesToComplete ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
+  const { earlier, linesWithoutProduct } = findEarlier(invoice, supplierId);
+  const items = matchItems(
+    linesWithoutProduct ?? invoice.items,
+    invoice.supplier.cnpj ? { id: supplierId } : undefined,
+  );
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
@@ -33,8 +36,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   const choices = readInput(invoiceMatches, matches);
   return transaction(() => {
     const known = supplierService.findByTaxNumber(supplier.cnpj);
-    const { earlier, linesToComplete } = findEarlier(invoice, known?.id);
-    if (choices.some(({ itemIndex }) => itemIndex >= (linesToComplete ?? items).length)) {
+    const { earlier, linesWithoutProduct } = findEarlier(invoice, known?.id);
+    if (choices.some(({ itemIndex }) => itemIndex >= (linesWithoutProduct ?? items).length)) {
       throw new Refusal('Esta nota mudou em outra tela. Abra o arquivo de novo.');
     }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
@@ -47,8 +50,8 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     };
 
     // Complete the earlier order instead of replacing it, because some of its goods are already in the stock.
-    if (earlier && linesToComplete) {
-      const linked = linesToComplete.filter((line, index) => {
+    if (earlier && linesWithoutProduct) {
+      const linked = linesWithoutProduct.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);
         if (productId) linkLine(line, productId);
         return productId;
@@ -83,7 +86,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 interface EarlierImport {
   /** The purchase order that an earlier import of the same invoice created. Undefined if the invoice is new. */
   earlier?: PurchaseOrder;
-  linesToComplete?: PurchaseOrderItem[];
+  linesWithoutProduct?: PurchaseOrderItem[];
 }
 
 function findEarlier(
@@ -102,10 +105,10 @@ function findEarlier(
   const lines = getOrder(earlier.id).items;
   const isInStock = lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0);
   if (!isInStock) return { earlier };
-  const linesToComplete = lines.filter(({ productId }) => !productId);
-  const isFinished = linesToComplete.length === 0 || earlier.status === 'cancelled';
+  const linesWithoutProduct = lines.filter(({ productId }) => !productId);
+  const isFinished = linesWithoutProduct.length === 0 || earlier.status === 'cancelled';
   if (isFinished) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
-  return { earlier, linesToComplete };
+  return { earlier, linesWithoutProduct };
 }
 
 function linkLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {

@@ -120,7 +120,8 @@ function updateOtherCounts(count: StockCount): void {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     const correctedStock = systemQuantity + found.divergence;
-    return id < count.id ? countedQuantity : correctedStock;
+    const isOutdated = id < count.id;
+    return isOutdated ? countedQuantity : correctedStock;
   });
 }
 

@@ -89,7 +89,8 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    if (category === undefined || category === 'acerto') {
+    const isRecount = category === undefined || category === 'acerto';
+    if (isRecount) {
       updateUnapprovedCounts((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }
     const difference = roundQuantity(newQty - product.stockQuantity);

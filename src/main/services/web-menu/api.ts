@@ -74,11 +74,11 @@ const tell = (path: string, body: object) => ask(path, { body, reply: z.unknown(
 
 export async function sendOrderStatus(orderId: string, status: string): Promise<StatusAnswer> {
   const token = cloudAccountService.getAiToken();
-  if (!token) return 'later';
+  if (!token) return 'tryAgain';
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || hasSuccessStatus(answer)) return 'accepted';
   // HTTP 401 means that the restaurant must sign in again. Other refusals may mean that the status is already set.
-  if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'unclear';
+  if (answer.kind === 'refused') return answer.status === 401 ? 'tryAgain' : 'refusedOrAlreadySet';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }

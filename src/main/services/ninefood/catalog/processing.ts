@@ -32,11 +32,11 @@ export const isUploaded = (type: SyncEntityType, id: number): boolean =>
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );
 
-export function repeatIfUndone(change: QueuedChange): void {
+export function repeatAfterMenuProcessing(change: QueuedChange): void {
   const menus = tasksUnderWay().length;
   if (menus === 0) return;
-  const evenIfUploaded = menus > 1;
-  repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded });
+  const mayOlderMenuUndoIt = menus > 1;
+  repeatIn(Math.ceil(processingTimeLeft() / 1000), change, { evenIfUploaded: mayOlderMenuUndoIt });
 }
 
 export function noteProcessed(taskId: string): void {

@@ -25,7 +25,7 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
     // If 99Food's menu no longer has our ids, another menu has replaced ours. So ours counts as not uploaded.
     if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
-    if (!isReplacing) refuseLosses(matchedMenu);
+    if (!isReplacing) refuseIfUploadDeletesDishes(matchedMenu);
     return matchedMenu.listed;
   });
   announceStatus();
@@ -39,7 +39,7 @@ const MOST_NAMES = 3;
 const UNTIL_THEN =
   'Até você escolher, o 99Food só recebe o que você ativar ou desativar, e não preços nem produtos novos.';
 
-function refuseLosses(matchedMenu: MatchedMenu): void {
+function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
   const losses = findLosses(matchedMenu);
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
@@ -78,7 +78,8 @@ function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: 
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;
-    return Number(/\d+/.exec(tie)) > lastOfOurs;
+    const wasLostByRestore = Number(/\d+/.exec(tie)) > lastOfOurs;
+    return wasLostByRestore;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>
     pairByName(listedGroups, ourGroups).some(([{ options }, ourGroup]) =>

@@ -23,7 +23,7 @@ import { sendCategoryStatus, sendStatus } from './client';
 import { isSameName } from './listing';
 import type { NinefoodMenuCache } from './menu-cache';
 import { availability, optionId } from './payload';
-import { isProcessingMenu, repeatIfUndone } from './processing';
+import { isProcessingMenu, repeatAfterMenuProcessing } from './processing';
 
 /*
  * A switch is a queued change that puts a dish, option or category on sale or off sale. 99Food gets it before all other
@@ -72,7 +72,8 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    if (canSendWhole && isProcessingMenu()) return 'incomplete';
+    const mayUploadedMenuUndoIt = canSendWhole && isProcessingMenu();
+    if (mayUploadedMenuUndoIt) return 'incomplete';
     settlePart(change, CHANGED.status);
   }
   return 'done';
@@ -157,7 +158,7 @@ export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<stri
       const result = await sendSwitch(change, menuCache);
       if (result === 'incomplete') tried.add(entry);
       if (result !== 'done') continue;
-      repeatIfUndone(change);
+      repeatAfterMenuProcessing(change);
       removeIfUnchanged([change]);
     } catch (error) {
       if (isOutage(error)) return;

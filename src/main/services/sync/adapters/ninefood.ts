@@ -4,7 +4,7 @@ import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
 import { isOutage } from '../../ninefood/api';
 import { NinefoodMenuCache } from '../../ninefood/catalog/menu-cache';
-import { repeatIfUndone } from '../../ninefood/catalog/processing';
+import { repeatAfterMenuProcessing } from '../../ninefood/catalog/processing';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
 import { ninefoodService } from '../../ninefood/ninefood.service';
 import type { QueuedChange } from '../queued-changes';
@@ -39,7 +39,7 @@ export const ninefoodAdapter: Adapter = {
       return withErrorPrefix(failure, () =>
         betweenExchanges('99food', async () => {
           await send(change, menuCache);
-          repeatIfUndone(change);
+          repeatAfterMenuProcessing(change);
         }),
       );
     };
