@@ -547,10 +547,13 @@ describe("an order from a waiter's phone", () => {
     expect(storedLines()).toEqual([]);
   });
 
-  test('an order from a waiter’s phone is refused while the register is closed', () => {
+  test('an order from a waiter’s phone, even one for a WhatsApp chat, is refused while the register is closed', () => {
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
-    const sale = counterSale([pizzas()]);
-    expect(() => orderService.finalizeSale(sale, phoneOf(addWaiter('Ana', '1')))).toThrow('sessão aberta');
+    const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
+    const ana = phoneOf(addWaiter('Ana', '1'));
+    for (const chat of [{}, { conversationId }]) {
+      expect(() => orderService.finalizeSale(counterSale([pizzas()], chat), ana)).toThrow('sessão aberta');
+    }
   });
 });
 

@@ -196,6 +196,7 @@ describe('orders', () => {
     }));
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     const announced = recordAnnouncements();
+    db.delete(menuSyncQueue).run();
     await ordersPolling.poll();
     // The 'listing' entry makes 99Food's menu be matched with ours before anything else is sent.
     expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ platform: 'ninefood', entityType: 'listing' }]);
@@ -275,7 +276,7 @@ describe('orders', () => {
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
   });
 
-  test('if 99Food refuses a status, updateOrderStatus returns "unclear", because the order may already have that status at 99Food', async () => {
+  test('if 99Food refuses a status, updateOrderStatus returns "refusedOrAlreadySet"', async () => {
     const order = place();
     await ninefoodService.updateOrderStatus(order.id, 'cancelled');
     expect(await ninefoodService.updateOrderStatus(order.id, 'delivered')).toBe('refusedOrAlreadySet');
@@ -522,25 +523,19 @@ describe('the store', () => {
     ['changed at 99Food, where the dish already had a price of its own', 45, {}, 4700, 4700],
     ['changed in ZarnFood for 99Food alone', 45, { ninefoodPrice: 44 }, 4500, 4400],
     ['set back to the general price in ZarnFood', 45, { ninefoodPrice: null }, 4500, 4800],
-    [
-      'raised in ZarnFood, then two downloads of 99Food’s menu',
-      null,
-      { price: 50 },
-      4800,
-      5000,
-      { downloads: 2, store: 0 },
-    ],
+    ['raised in ZarnFood, then two downloads of 99Food’s menu', null, { price: 50 }, 4800, 5000, { downloads: 2 }],
+    ['raised in ZarnFood, then the store is paired twice', null, { price: 50 }, 4800, 5000, { pairings: 2 }],
     [
       'raised in ZarnFood, but another store is paired, which keeps its price',
       null,
       { price: 50 },
       4800,
       4800,
-      { downloads: 0, store: 1 },
+      { store: 1 },
     ],
-  ])(
+  ] as [string, number | null, object, number, number, { downloads?: number; store?: number; pairings?: number }?][])(
     'if staff change a price while 99Food is disconnected, 99Food has the new price after reconnecting: %s',
-    async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
+    async (_how, ninefoodPrice, change, listedPrice, afterwards, { downloads = 0, store = 0, pairings = 1 } = {}) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
       const dish = { categoryId, name: 'Calabresa', price: 48, ninefoodPrice };
@@ -549,7 +544,7 @@ describe('the store', () => {
       ninefoodService.disconnect();
       menuService.updateProduct({ id, ...change });
       peer.catalog.menu.items[0]!.price = listedPrice;
-      await ninefoodService.connect({ shopId: peer.pairing.shops[store]!.shopId });
+      for (let n = 0; n < pairings; n++) await ninefoodService.connect({ shopId: peer.pairing.shops[store]!.shopId });
       for (let n = 0; n < downloads; n++) await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
       await catalog.updateItem(id);
       expect(peer.catalog.menu.items).toMatchObject([{ price: afterwards }]);
@@ -573,6 +568,19 @@ describe('the store', () => {
     letTokenExpire();
     expect(await ninefood.ensureValidToken()).toBeNull();
     expect(ninefood.get()).toBeUndefined();
+  });
+
+  test('an order that staff confirm while 99Food has withdrawn its permission is confirmed at 99Food after the next pairing', async () => {
+    const order = place();
+    await ordersPolling.poll();
+    peer.pairing.revoke();
+    letTokenExpire();
+    await ninefood.ensureValidToken();
+    orderService.updateStatus(stored()[0]!.id, 'confirmed');
+    await vi.waitFor(() => expect(db.select().from(outbox).all()).toMatchObject([{ attempts: 1 }]));
+    peer.pairing.authorise();
+    await ninefoodService.connect({ shopId });
+    await vi.waitFor(() => expect(order.actions).toEqual(['confirm']));
   });
 
   test('staff can close the store at 99Food and open it again', async () => {

@@ -9,6 +9,7 @@ import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { printOrder } from './auto-print';
 import { startOutbox } from './outbox';
 
 /** The state of each printer: 'ready', 'away' (not connected) or 'jammed' (it stops in the middle of a paper). */
@@ -56,6 +57,19 @@ test('while the kitchen’s printer isn’t connected, the main printer goes on 
   for (let count = 0; count < 3; count++) confirmOrder();
   await somePasses();
   expect(printed).toEqual(['full #1', 'full #2', 'full #3']);
+});
+
+test('if staff print a receipt that is already waiting for the printer, the receipt prints only once', async () => {
+  const printOnce = vi.spyOn(printerService, 'printOnce');
+  const print = printOnce.getMockImplementation()!;
+  printOnce.mockImplementationOnce(async (order, type, beforePrint) => {
+    await printOrder(order.id, type);
+    await print(order, type, beforePrint);
+  });
+  startOutbox();
+  confirmOrder();
+  await somePasses();
+  expect(printed.toSorted()).toEqual(['full #1', 'kitchen #1']);
 });
 
 test('staff get a single notice for all tickets that wait for a printer', async () => {

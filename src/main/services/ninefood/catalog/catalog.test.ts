@@ -149,6 +149,28 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
+  test('a dish that sells out again while photos are being uploaded goes off sale at 99Food before the menu is uploaded', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
+    await catalog.syncLocalToNinefood();
+    peer.catalog.takesTime = true;
+    await catalog.syncLocalToNinefood();
+    restaurantService.update({ name: 'Outro nome' }); // the photos are uploaded again, under another key
+    const sell = (available: boolean) => {
+      menuService.updateProduct({ id, price: 40, available });
+      db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+    };
+    for (const available of [false, true]) sell(available);
+    let now = performance.now();
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 2000)); // as if each photo took two seconds
+    meanwhile.set('/v3/image/image/uploadImage', () => sell(false));
+    let status: number | undefined;
+    meanwhile.set('/v3/item/item/upload', () => (status = itemAt(id).status));
+    await catalog.syncLocalToNinefood();
+    expect(status).toBe(2);
+  });
+
   test('99Food is told only once for each new dish that it is off sale, even if the photos upload slowly', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
@@ -432,6 +454,14 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(false);
   });
 
+  test('staff must choose a menu if 99Food sells a dish that ZarnFood lost when an older backup was restored', async () => {
+    renumberMenu(calabresa);
+    itemAt(99).status = 1; // no dish in ZarnFood has had this id since the restore
+    retryAll();
+    await pass();
+    expect(ninefoodService.getStatus().isUndecided).toBe(true);
+  });
+
   test('if another program has replaced the menu at 99Food, staff must choose whether to keep that menu or ZarnFood’s', async () => {
     renumberMenu(calabresa + 1);
     retryAll();
@@ -596,6 +626,18 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   await pass();
   expect(asked('item/upload')).toHaveLength(3);
   expect(itemAt('c')).toBeUndefined();
+});
+
+test('while 99Food is still replacing its old menu with ZarnFood’s, an old dish with the same id as ours stays unchanged', async () => {
+  addCategory('Lanches');
+  const { id } = add({ available: false });
+  peer.catalog.fillWithSample();
+  peer.catalog.menu.items[0]!.app_item_id = String(id);
+  peer.catalog.takesTime = true;
+  await catalog.syncLocalToNinefood();
+  const before = structuredClone(peer.catalog.menu);
+  await pass();
+  expect(peer.catalog.menu).toEqual(before);
 });
 
 test('uploading a new dish while 99Food is still replacing its menu with ZarnFood’s doesn’t bring back 99Food’s old dishes', async () => {
