@@ -89,8 +89,6 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // Sends 99Food the whole menu again, because it lists only active categories. iFood gets only this category's
-        // missing dishes.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
@@ -266,7 +264,6 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
     .prepare();
   const rows = readInput(sortOrders, order);
   const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
-  // Also return the row at place 0. It may have had this default place from the start, so iFood never received it.
   return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 

@@ -22,10 +22,6 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
  */
 export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element).min(1));
-/**
- * Parses a list, and fails if any element is invalid. If an invalid dish were skipped instead, ZarnFood would believe
- * that the marketplace has deleted it.
- */
 export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z
     .array(element)

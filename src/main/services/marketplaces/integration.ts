@@ -59,10 +59,6 @@ export class Integration {
     this.marketplace = marketplace;
   }
 
-  /**
-   * Returns the saved connection to the marketplace. While staff connect another store, there are two records, and the
-   * one with an access token is preferred.
-   */
   get(): IntegrationRecord | undefined {
     return db
       .select()
@@ -105,10 +101,6 @@ export class Integration {
     return this.formerStore?.missedSteps ?? [];
   }
 
-  /**
-   * Returns the former settings if `ids` belong to the store that lost its connection, so that it gets them back when
-   * it is connected again.
-   */
   lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
     const former = this.formerStore;
     if (this.isActive() || !former?.isLost || !ids.includes(former.merchantId)) return undefined;
@@ -148,8 +140,6 @@ export class Integration {
     return transaction(() => {
       const record = this.get();
       const former = this.formerStore;
-      // If no store is connected, save the new settings with the former store's data, so that they apply when that
-      // store is connected again.
       if (!record?.merchantId && former && settings) {
         this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }

@@ -138,8 +138,6 @@ export class OrderEvents {
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);
       if (!order || order.status === 'cancelled') return;
-      // The marketplace now owes the part that was paid online, even if the customer still has to pay the rest at the
-      // door.
       const isPaidOnline = status === 'delivered' && order.paidOnline > 0;
       if (isPaidOnline || order.status === 'delivered') this.bookPayout(order);
     };
@@ -160,8 +158,6 @@ export class OrderEvents {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
     else if (reached === 'new') leaveToStaff(id);
-    // The order has another status at the marketplace, such as cancelled. An event will bring that status, so only
-    // reload the screens here.
     else announce('orders:updated', null);
   }
 

@@ -7,7 +7,6 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** An item of an order, as the marketplace or the web menu describes it. */
 export interface SoldItem {
-  /** The product's id in ZarnFood, or 99Food's own id if staff created the item on 99Food's page. */
   productId?: string | null;
   ninefoodItem?: string | null;
   code?: string | null;
@@ -50,10 +49,6 @@ const readMenu = (): Known[] =>
     .orderBy(asc(products.id))
     .all();
 
-/**
- * Finds the product that had this code before `owner`, among those with the ordered item's name. iFood may still use
- * the old code.
- */
 function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known | undefined {
   // If a product has no code, ZarnFood sends the marketplace the product's id as its code.
   const byId = namesakes.find(({ id }) => String(id) === code.trim());
@@ -71,8 +66,6 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     // The product's item at iFood has this code.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
-    // Products without a code use their ZarnFood id at iFood. Check the name too: a code from the restaurant's former
-    // program may equal that id.
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Otherwise, take the product for which staff typed this code, although no item at iFood is linked to it yet.
     menu.find(isCode) ??

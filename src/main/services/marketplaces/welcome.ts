@@ -12,10 +12,6 @@ import { findByExternalId } from './orders';
 
 const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
-/**
- * Sends a reconnected store the order statuses that it missed. For any other store, queues a comparison of its menu
- * with ZarnFood's. Call this before saving the store's id, which is compared with the former store's.
- */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);

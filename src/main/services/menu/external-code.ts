@@ -1,7 +1,4 @@
-/**
- * The parts of a product's `external_code` in the database. This is a plain code such as "17", or, if iFood has the
- * product, the code between iFood's two ids for it: "itemId:17:productId".
- */
+/** The parts of a stored code such as "17" or "itemId:17:productId". */
 export interface ExternalCode {
   itemId: string;
   externalCode: string;

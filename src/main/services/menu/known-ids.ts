@@ -7,7 +7,6 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-/** Returns a function that gives an imported row its earlier id, or a new higher one if that id is taken. */
 export function idChooser(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,

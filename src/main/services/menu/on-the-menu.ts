@@ -14,7 +14,6 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** True if iFood has at least one of our dishes. ZarnFood stores iFood's ids in `externalCode`, separated by colons. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

@@ -25,10 +25,6 @@ export function readExtraGroups(productId: number): ProductDetails['extraGroups'
 export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
-/**
- * 'changes' keeps options that are missing in the given list, 'import' keeps marketplace prices when an option's price
- * changes. By default, both are deleted.
- */
 type SaveMode = 'changes' | 'import';
 
 /** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
@@ -109,8 +105,6 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  // `switched` lists options whose availability changed. Deleted sold-out options belong to it, or iFood would keep
-  // them off sale if they are added again.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -130,7 +124,6 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/** If the general price changes, also clears the iFood and 99Food prices, unless the same change sets new ones. */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>

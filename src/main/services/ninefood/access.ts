@@ -46,10 +46,6 @@ export const store = {
   integration: ninefood,
   cloudCopy,
   readCopy: () => cloudCopy.read(copiedStore),
-  /**
-   * Writes to the central server's copy without changing the store's data. `write` always names this computer as the
-   * one that fetches the orders.
-   */
   sign: () => cloudCopy.write({}),
 };
 

@@ -143,7 +143,6 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // Send the token in a header as well, because 99Food doesn't read it from the body for some requests.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

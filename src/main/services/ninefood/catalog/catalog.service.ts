@@ -30,8 +30,6 @@ export class NineFoodCatalogService {
   readonly syncLocalToNinefood = syncLocalToNinefood;
   readonly markSyncPending = markSyncPending;
 
-  // These six functions don't use `inTurn`, because the menu queue calls them during its own turn. Waiting for the end
-  // of that turn would be a deadlock.
   readonly matchMenuIfQueued = matchNinefoodMenuIfQueued;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;

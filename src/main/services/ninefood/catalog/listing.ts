@@ -14,7 +14,6 @@ export const isSameName = (one: string, other: string): boolean => plain(one.tri
 /** True for ids that ZarnFood gives its dishes, option groups and options, such as "17", "MG_5" and "SUB_8". */
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
-/** True if the menu at 99Food was uploaded from ZarnFood, so that its ids are our ids. */
 export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([
     ...items.map((item) => [item.app_item_id, item.item_name] as const),
@@ -51,7 +50,6 @@ export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): 
     ({ app_category_id: tie, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
       tie,
       name,
-      // When the menus are merged, our category stays on or off sale as it is in ZarnFood.
       isActive: isReplacing ? status !== 2 : undefined,
       products: ids.flatMap(take),
     }),

@@ -36,7 +36,6 @@ export class MatchedMenu {
   readonly matched: [ListedProduct, Product][];
   /** The dishes at 99Food that aren't matched with any of ours, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
-  /** Set if a part of 99Food's menu couldn't be read, and is missing in this object. */
   readonly problem: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
@@ -91,8 +90,6 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    // Unless ZarnFood uploaded this menu, groups added at 99Food can't be told from groups deleted in ZarnFood. So
-    // report none.
     if (!this.hasOurNumbers) return [];
     const ids = this.findItem(dish)?.app_modifier_group_ids ?? [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
@@ -137,10 +134,6 @@ export class MatchedMenu {
     };
   }
 
-  /**
-   * Puts each dish that only 99Food has into our category with the same id or name. If there is none, adds 99Food's
-   * category.
-   */
   private placeInCategories(itemIds: string[], ourCategories: UploadedMenu['categories']) {
     const unplaced = new Set(itemIds);
     const takeUnplaced = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) =>

@@ -6,11 +6,6 @@ import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/off
 import { unsentParts } from '../../sync/queued-changes';
 import type { MatchedMenu } from './matched-menu';
 
-/*
- * These functions build the menu for 99Food. With `matchedMenu`, 99Food's present menu, they keep what staff paused or
- * added at 99Food.
- */
-
 /** 99Food stores our option groups and options under these ids. The prefix keeps option 5 apart from dish 5. */
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;
 export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${id}`;
