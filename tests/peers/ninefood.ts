@@ -72,9 +72,11 @@ export async function startNinefood({ port = 0, stores = 1 } = {}) {
   return { ...server, pairing, orders, catalog, shop, processUpload };
 }
 
-/** The request's token. It may be in a header, the JSON, the address or a form. */
+/** The request's token. Answers to disputes need it in a header. Otherwise, the JSON, the address or a form may have it. */
 const tokenOf = ({ path, headers, body, text }: RecordedRequest): unknown =>
-  headers.auth_token ??
-  body.auth_token ??
-  new URLSearchParams(path.split('?')[1]).get('auth_token') ??
-  formField(text, 'auth_token');
+  path.includes('/order/apply/')
+    ? headers.auth_token
+    : (headers.auth_token ??
+      body.auth_token ??
+      new URLSearchParams(path.split('?')[1]).get('auth_token') ??
+      formField(text, 'auth_token'));

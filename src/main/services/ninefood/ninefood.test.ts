@@ -407,6 +407,12 @@ describe('disputes', () => {
 
 describe('the store', () => {
   const COPY = '/api/99food/merchant-tokens';
+  const losePermission = async () => {
+    peer.pairing.revoke();
+    ninefood.update({ tokenExpiresAt: null });
+    expect(await ninefood.ensureValidToken()).toBeNull();
+    peer.pairing.authorise();
+  };
   const reinstall = async () => {
     await startOver();
     await ninefoodService.autoStart();
@@ -474,12 +480,16 @@ describe('the store', () => {
 
   test('a 99Food store keeps its settings if 99Food withdraws ZarnFood’s permission and staff pair the store again', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
-    peer.pairing.revoke();
-    ninefood.update({ tokenExpiresAt: null });
-    expect(await ninefood.ensureValidToken()).toBeNull();
-    peer.pairing.authorise();
+    await losePermission();
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
+  });
+
+  test('if staff pair another 99Food store after a lost connection, the former store’s commission isn’t used for the new store', async () => {
+    ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
+    await losePermission();
+    await ninefoodService.connect({ shopId: peer.pairing.shops[1]!.shopId });
+    expect(ninefoodService.getStatus().settings).not.toHaveProperty('commissionFeePercent');
   });
 
   test('disconnecting and re-pairing a 99Food store resets its settings in ZarnFood, but leaves the menu at 99Food unchanged', async () => {

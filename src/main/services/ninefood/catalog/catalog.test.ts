@@ -681,6 +681,14 @@ describe('downloading', () => {
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
+  test('an option group that staff delete in ZarnFood after downloading 99Food’s menu also disappears from the dish at 99Food', async () => {
+    await catalog.downloadCatalogFromNinefood();
+    const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
+    menuService.updateProduct({ id, extraGroups: extraGroups.slice(0, 1) });
+    await pass();
+    expect(itemAt(id).app_modifier_group_ids).toEqual([`MG_${extraGroups[0]!.id}`]);
+  });
+
   test('each dish from 99Food is matched with ours by id first, then by name, and never with an ingredient', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
