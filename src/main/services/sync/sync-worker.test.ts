@@ -1018,6 +1018,18 @@ describe('a dish that was created at iFood before the store was paired', () => {
     expect(ifoodPeer.catalog.items[0]).toEqual(expected);
   });
 
+  test('a sold-out option that staff delete and then add again is on sale at iFood', async () => {
+    await matchOption({ available: false });
+    const [group] = menuService.getProduct(id)!.extraGroups;
+    const [plain, catupiry] = group!.items;
+    for (const items of [[plain!], [plain!, { name: catupiry!.name, price: 8 }]]) {
+      menuService.updateProduct({ id, extraGroups: [{ ...group!, items }] });
+    }
+    await after(5);
+    const item = ifoodPeer.catalog.items.find(({ name }) => name === 'Margherita')!;
+    expect(item.optionGroups[0]!.options[1]).toMatchObject({ name: 'Catupiry', status: 'AVAILABLE' });
+  });
+
   test('an option that staff have just marked as sold out stays sold out when iFood’s menu is downloaded', async () => {
     await matchOption({ available: true });
     optionGroups.updateItem({ id: readOption().id, available: false });
