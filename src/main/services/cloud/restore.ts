@@ -16,7 +16,7 @@ import { EXTRAS_GROUP, type MenuSource } from '../marketplaces/catalogue/listed-
 import { matchDishes } from '../marketplaces/catalogue/match-dishes';
 import { ProductWriter } from '../marketplaces/catalogue/product-writer';
 import { clearEmptyCategories, clearMenu } from '../menu/clear-menu';
-import { idChooser } from '../menu/known-ids';
+import { earlierIdOrNew } from '../menu/known-ids';
 import { enqueueMenuMatch, enqueueMenuFor } from '../sync/sync-queue';
 
 const text = z.string().nullish();
@@ -200,11 +200,11 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
       .map(({ name, id }) => [name, id]),
   );
   const dishes = menu.flatMap((category) => category.products);
-  const categoryIdFor = idChooser(
+  const categoryIdFor = earlierIdOrNew(
     categories,
     menu.map(({ tie }) => tie),
   );
-  const idFor = idChooser(
+  const idFor = earlierIdOrNew(
     products,
     dishes.map(({ tie }) => tie),
   );

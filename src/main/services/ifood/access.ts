@@ -98,7 +98,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
+export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, registerThisComputer: copySession };
 
 /** Copies the store's tokens and settings to the central server, from which a new installation restores them. */
 export async function copySession(): Promise<void> {

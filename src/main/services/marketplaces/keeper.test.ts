@@ -17,18 +17,18 @@ test('after another computer has taken over a store, this computer stops fetchin
   polling.start();
   let keeper: string | null = null;
   const cloudCopy = new CloudCopy('/copia');
-  const sign = vi.fn<() => Promise<void>>(async () => {
+  const registerThisComputer = vi.fn<() => Promise<void>>(async () => {
     keeper = identifyThisComputer();
     cloudCopy.hasArrived = true;
   });
-  const store = { name: 'iFood', integration, cloudCopy, readCopy: async () => ({ keeper }), sign };
+  const store = { name: 'iFood', integration, cloudCopy, readCopy: async () => ({ keeper }), registerThisComputer };
   const stop = watchKeeper(store, polling, async () => {});
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();
   keeper = null; // the server can't store which computer fetches the orders
   expect(await isServedElsewhere(store)).toBe(false);
-  expect(sign).toHaveBeenCalledTimes(1);
+  expect(registerThisComputer).toHaveBeenCalledTimes(1);
 
   keeper = 'de outro';
   cloudCopy.hasArrived = false; // the server still names the computer that fetched the orders before

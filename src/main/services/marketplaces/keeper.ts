@@ -33,7 +33,7 @@ interface Store<Copy extends WithKeeper = WithKeeper> {
   };
   readCopy: () => Promise<Copy | undefined>;
   /** Tells the central server that this computer fetches the store's orders. */
-  sign: () => Promise<void>;
+  registerThisComputer: () => Promise<void>;
 }
 
 /** True if another computer fetches the store's orders. The screens are updated to show the result. */
@@ -75,7 +75,12 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
  * True if another computer now fetches this store's orders. Check this before acknowledging events, or that computer
  * would never get them.
  */
-export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
+export async function isServedElsewhere({
+  integration,
+  cloudCopy,
+  readCopy,
+  registerThisComputer,
+}: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
   // If the central server can't be asked, for example without a cloud account, this computer keeps fetching the orders.
   const copy = await readCopy().catch(() => undefined);
@@ -83,6 +88,6 @@ export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign
   const keeper = keeperOf(copy);
   const isKeeperOutdated = cloudCopy.hasArrived === false;
   const isKeeperUnknown = !keeper && !cloudCopy.hasArrived;
-  if (isKeeperOutdated || isKeeperUnknown) await sign();
+  if (isKeeperOutdated || isKeeperUnknown) await registerThisComputer();
   return keeper === 'elsewhere' && !isKeeperOutdated;
 }

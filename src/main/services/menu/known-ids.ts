@@ -7,7 +7,7 @@ export const highestIdEver = (table: typeof categories | typeof products | typeo
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
-export function idChooser(
+export function earlierIdOrNew(
   table: typeof categories | typeof products,
   knownIds: Iterable<string | null | undefined>,
 ): (knownId: string | null | undefined) => number {

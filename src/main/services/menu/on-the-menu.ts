@@ -14,10 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-export const isListedAtIfood = (): boolean =>
-  db
-    .select({ id: products.id })
-    .from(products)
-    .where(and(isOnTheMenu, sql`instr(${products.externalCode}, ':') > 0`))
-    .limit(1)
-    .get() !== undefined;
+const hasIfoodItem = sql`instr(${products.externalCode}, ':') > 0`;
+
+export const hasDishesAtIfood = (): boolean =>
+  db.select({ id: products.id }).from(products).where(and(isOnTheMenu, hasIfoodItem)).limit(1).get() !== undefined;

@@ -18,7 +18,7 @@ import { eq } from 'drizzle-orm';
 
 import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
-import { withNewPrice } from './product-options';
+import { clearMarketplacePricesIfRepriced } from './product-options';
 
 /** Changes single option groups and options. The product's dialog saves them all at once, with `saveExtraGroups`. */
 export const optionGroups = {
@@ -66,7 +66,7 @@ export const optionGroups = {
       const readItem = () => db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
       const stored = readItem();
       if (!stored) return null;
-      const change = withNewPrice(stored, columns);
+      const change = clearMarketplacePricesIfRepriced(stored, columns);
       if (namesColumns(change)) db.update(extraGroupItems).set(change).where(eq(extraGroupItems.id, id)).run();
       const { available: _switched, ...others } = change;
       enqueueGroup(stored.groupId, namesColumns(others) ? CHANGED.options : CHANGED.switched);

@@ -25,7 +25,7 @@ export function readExtraGroups(productId: number): ProductDetails['extraGroups'
 export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
-type SaveMode = 'changes' | 'import';
+type SaveMode = 'changes' | 'keepMarketplacePrices';
 
 /** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
 export function saveExtraGroups(
@@ -105,7 +105,8 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, mode);
-  const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
+  const deletedWhileSoldOut = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
+  const switched = [...deletedWhileSoldOut];
   let isOther = gone.length > 0;
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
@@ -114,7 +115,10 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
     isOther ||= !known || differs({ ...known, available: row.available }, row);
     if (!known) added.push(row);
     else if (differs(known, row)) {
-      changed.push({ ...(mode === 'import' ? row : withNewPrice(known, row)), id: known.id });
+      changed.push({
+        ...(mode === 'keepMarketplacePrices' ? row : clearMarketplacePricesIfRepriced(known, row)),
+        id: known.id,
+      });
       if ((row.available ?? known.available) !== known.available) switched.push(known.id);
     }
   }
@@ -124,7 +128,10 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
+export function clearMarketplacePricesIfRepriced<Change extends Partial<Priced>>(
+  stored: Priced,
+  change: Change,
+): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>
     change[column] === stored[column] ? null : (change[column] ?? null);

@@ -46,7 +46,7 @@ export const store = {
   integration: ninefood,
   cloudCopy,
   readCopy: () => cloudCopy.read(copiedStore),
-  sign: () => cloudCopy.write({}),
+  registerThisComputer: () => cloudCopy.write({}),
 };
 
 export const getSettings = (record = ninefood.get()): NineFoodSettings =>

@@ -116,7 +116,7 @@ function replaceStore(
       ...encryptTokens({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });
-  void store.sign();
+  void store.registerThisComputer();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);
   ordersPolling.start();
 }
@@ -159,7 +159,7 @@ export async function lookForStore(): Promise<void> {
 /** Takes over the store from another computer: from now on, this one gets the orders. */
 export async function takeOver(): Promise<void> {
   if (!ninefood.isActive()) pairFromCopy(await readToTakeOver(store));
-  await store.sign();
+  await store.registerThisComputer();
 }
 
 function pairFromCopy(copy: CopiedStore): void {

@@ -19,7 +19,7 @@ import { and, eq, not, sql } from 'drizzle-orm';
 import { loggerService } from '../logger.service';
 import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
-import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
+import { hasDishesAtIfood, isOnTheMenu } from '../menu/on-the-menu';
 import { unsentParts } from './queued-changes';
 
 interface Target {
@@ -180,7 +180,7 @@ function getPlatformsToUpdate(): SyncPlatform[] {
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
   const ninefoodIsKnown = rows.some((row) => row.provider === 'ninefood');
   const { ifood, ninefood } = readSetting('marketplace_former_stores');
-  const ifoodMayShowOurMenu = ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood());
+  const ifoodMayShowOurMenu = ifoodIsPaired || ifood?.isLost || (ifood && hasDishesAtIfood());
   return [
     'digital_menu',
     ...(ifoodMayShowOurMenu ? ['ifood' as const] : []),

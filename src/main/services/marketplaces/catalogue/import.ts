@@ -8,7 +8,7 @@ import { asc, eq, type SQL } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { makeCodesUnique } from '../../menu/codes';
-import { idChooser } from '../../menu/known-ids';
+import { earlierIdOrNew } from '../../menu/known-ids';
 import { placeIn, placeOfNew } from '../../menu/places';
 import { unsentParts } from '../../sync/queued-changes';
 import { enqueueAt } from '../../sync/sync-queue';
@@ -52,8 +52,8 @@ export function importMenu(
 ): ImportedCounts {
   const matches = findKnown(menu, from);
   const ties = menu.flatMap((category) => category.products.map(({ tie }) => tie));
-  const writer = new ProductWriter({ from, replace, pictures, idFor: idChooser(products, ties) });
-  const categoryIdFor = idChooser(
+  const writer = new ProductWriter({ from, replace, pictures, idFor: earlierIdOrNew(products, ties) });
+  const categoryIdFor = earlierIdOrNew(
     categories,
     menu.map(({ tie }) => tie),
   );
@@ -87,7 +87,7 @@ function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct
 function saveCategory(
   { tie, name, isActive, ifoodCategoryId }: ListedCategory,
   from: Marketplace,
-  idFor: ReturnType<typeof idChooser>,
+  idFor: ReturnType<typeof earlierIdOrNew>,
   place?: number,
 ) {
   const isReplacing = place !== undefined;

@@ -90,12 +90,12 @@ export class ProductWriter {
     const stored = readExtraGroups(id);
     const extras = listed.extras ?? (knowsExtras ? findExtrasGroup(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
-    const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
+    const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'keepMarketplacePrices');
     enqueueSwitchedOptions(
       switched,
       this.otherMarketplaces.map(({ platform }) => platform),
     );
-    if (knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
+    if (knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'keepMarketplacePrices');
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 

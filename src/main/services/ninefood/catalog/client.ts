@@ -81,16 +81,17 @@ const ASK_AGAIN_MS = 1000;
 /** Fetches the store's menu at 99Food. Fails if a part can't be read, because a missing dish would count as deleted. */
 export async function fetchMenu(): Promise<NineFoodMenu> {
   const listed = await fetchReadableMenu();
-  if (listed.problem) throw listed.problem;
+  if (listed.partialReadError) throw listed.partialReadError;
   return listed;
 }
 
 /**
- * Fetches the store's menu at 99Food. If a part of it can't be read, that part is missing, and `problem` is the error.
+ * Fetches the store's menu at 99Food. If a part of it can't be read, that part is missing, and `partialReadError` is
+ * set.
  */
-export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Error }> {
+export async function fetchReadableMenu(): Promise<NineFoodMenu & { partialReadError?: Error }> {
   const listed = await readMenu();
-  if (listed.items.length > 0 || listed.problem) return listed;
+  if (listed.items.length > 0 || listed.partialReadError) return listed;
   // An empty answer may be a mistake of 99Food, so we ask once more.
   await wait(ASK_AGAIN_MS);
   return readMenu();
@@ -98,12 +99,14 @@ export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Er
 
 async function readMenu(): ReturnType<typeof fetchReadableMenu> {
   let reply: unknown;
-  let problem: Error = new Refusal('Não foi possível ler o cardápio do 99Food. Tente de novo em alguns minutos.');
+  let partialReadError: Error = new Refusal(
+    'Não foi possível ler o cardápio do 99Food. Tente de novo em alguns minutos.',
+  );
   try {
     reply = (await askOrRefuse('/v3/item/item/list')) ?? {};
   } catch (error) {
     if (isOutage(error) || !isRefusal(error)) throw error;
-    problem = error;
+    partialReadError = error;
   }
   const whole = menu.safeParse(reply);
   if (whole.success) return whole.data;
@@ -112,7 +115,7 @@ async function readMenu(): ReturnType<typeof fetchReadableMenu> {
     categories: readable(category, categories),
     items: readable(item, items),
     modifier_groups: readable(group, groups),
-    problem,
+    partialReadError,
   };
 }
 

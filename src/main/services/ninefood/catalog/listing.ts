@@ -14,7 +14,7 @@ export const isSameName = (one: string, other: string): boolean => plain(one.tri
 /** True for ids that ZarnFood gives its dishes, option groups and options, such as "17", "MG_5" and "SUB_8". */
 export const hasOurIdFormat = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
-export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): boolean {
+export function wasUploadedFromZarnFood({ items, categories: listed }: NineFoodMenu): boolean {
   const namesThere = new Map([
     ...items.map((item) => [item.app_item_id, item.item_name] as const),
     ...listed.map((category) => [`category ${category.app_category_id}`, category.category_name] as const),
@@ -39,7 +39,7 @@ export function hasOurNumbers({ items, categories: listed }: NineFoodMenu): bool
  * Converts 99Food's menu to the common format for marketplace menus. Set `isReplacing` if it will replace our own menu.
  */
 export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): ListedCategory[] {
-  const areNumbersOurs = hasOurNumbers(menu);
+  const areNumbersOurs = wasUploadedFromZarnFood(menu);
   const read = (item: Item) => readProduct(item, menu, areNumbersOurs);
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));
   const take = (id: string): ListedProduct[] => {

@@ -9,7 +9,7 @@ import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { matchDishes } from '../../marketplaces/catalogue/match-dishes';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import type { NineFoodMenu } from './client';
-import { hasOurIdFormat, hasOurNumbers, isSameName, toListedMenu } from './listing';
+import { hasOurIdFormat, wasUploadedFromZarnFood, isSameName, toListedMenu } from './listing';
 
 type Category = NineFoodMenu['categories'][number];
 type Item = NineFoodMenu['items'][number];
@@ -24,7 +24,7 @@ interface UploadedMenu {
 /** Connects 99Food's dishes with ZarnFood's. Dishes created on 99Food's own page are found by their names. */
 export class MatchedMenu {
   /** True if our menu was uploaded to this store: an item id such as "17" then means our dish 17. */
-  readonly hasOurNumbers: boolean;
+  readonly wasUploadedFromZarnFood: boolean;
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
   /**
@@ -36,19 +36,20 @@ export class MatchedMenu {
   readonly matched: [ListedProduct, Product][];
   /** The dishes at 99Food that aren't matched with any of ours, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
-  readonly problem: Error | undefined;
+  readonly partialReadError: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
 
-  constructor(menu: NineFoodMenu & { problem?: Error }) {
+  constructor(menu: NineFoodMenu & { partialReadError?: Error }) {
     this.menu = menu;
-    this.problem = menu.problem;
-    this.hasOurNumbers = hasOurNumbers(menu);
+    this.partialReadError = menu.partialReadError;
+    this.wasUploadedFromZarnFood = wasUploadedFromZarnFood(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.
-    const isDeletedHere = ({ tie }: ListedProduct) => this.hasOurNumbers && hasOurIdFormat(tie) && !ourNumbers.has(tie);
+    const isDeletedHere = ({ tie }: ListedProduct) =>
+      this.wasUploadedFromZarnFood && hasOurIdFormat(tie) && !ourNumbers.has(tie);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
       ...category,
@@ -74,7 +75,7 @@ export class MatchedMenu {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;
     return (
-      categories.find(({ app_category_id: listed }) => this.hasOurNumbers && listed === String(id)) ??
+      categories.find(({ app_category_id: listed }) => this.wasUploadedFromZarnFood && listed === String(id)) ??
       categories.find(({ category_name: listed }) => isSameName(listed, name)) ??
       categories.find(({ app_item_ids: ids }) => ids.length > 0 && ids.every((each) => dishes.has(each)))
     );
@@ -90,7 +91,7 @@ export class MatchedMenu {
 
   /** Returns the ids of the option groups that staff have added to our dish on 99Food's own page. */
   groupsAddedAtNinefood(dish: Pick<Product, 'id'>, ourGroups: { name: string }[]): string[] {
-    if (!this.hasOurNumbers) return [];
+    if (!this.wasUploadedFromZarnFood) return [];
     const ids = this.findItem(dish)?.app_modifier_group_ids ?? [];
     const isAdded = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !hasOurIdFormat(id) && ids.includes(id) && !ourGroups.some((group) => group.name === name);
@@ -100,9 +101,9 @@ export class MatchedMenu {
   /** Returns the options that staff have added to our option group on 99Food's own page. */
   optionsAddedAtNinefood(groupId: string, ourOptions: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
-    // Throw if the group may be in a part of 99Food's menu that couldn't be read (`problem`). Otherwise, sending our
-    // group would delete the options that staff have added.
-    if (!group && this.problem) throw this.problem;
+    // Throw if the group may be in a part of 99Food's menu that couldn't be read. Otherwise, sending our group would
+    // delete the options that staff have added.
+    if (!group && this.partialReadError) throw this.partialReadError;
     const isAdded = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
       !hasOurIdFormat(id) && !ourOptions.some(({ name }) => name === this.items.get(id)?.item_name);
     return group?.app_mg_items.filter(isAdded) ?? [];

@@ -16,7 +16,7 @@ export class NinefoodMenuCache extends MenuCache<MatchedMenu> {
    */
   async readWhole(): Promise<MatchedMenu> {
     const menu = await this.read();
-    if (menu.problem) throw menu.problem;
+    if (menu.partialReadError) throw menu.partialReadError;
     return menu;
   }
 

@@ -28,13 +28,13 @@ function statusOf(
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
   // If 99Food's menu couldn't be fully read, staff may have paused this entry there. Send no status, so that 99Food
   // keeps its own.
-  if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.problem) return undefined;
+  if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.partialReadError) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);
 }
 
 export function buildItem({ product, groups }: Offer, photo: string | undefined, matchedMenu?: MatchedMenu) {
-  const groupIds = matchedMenu?.problem
+  const groupIds = matchedMenu?.partialReadError
     ? [] // 99Food then keeps the dish's groups, also those that staff have added on 99Food's own page
     : [...groups.map(groupId), ...(matchedMenu?.groupsAddedAtNinefood(product, groups) ?? [])];
   return {

@@ -68,7 +68,7 @@ export async function photoFor(
   const shown = matchedMenu.findItem(dish)?.head_img ?? undefined;
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
-  if (matchedMenu.problem && !isReplaced) return undefined;
+  if (matchedMenu.partialReadError && !isReplaced) return undefined;
   // Send the photo that 99Food shows already: staff may have chosen it there, and an uploaded menu without it would
   // remove it.
   if (shown && !isReplaced && !isRemovedHere) return shown;

@@ -15,7 +15,7 @@ import { UNDECIDED } from '../../sync/adapters/adapter';
 import { findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
 import { ninefood, announceStatus } from '../access';
 import { fetchMenu, fetchReadableMenu } from './client';
-import { hasOurIdFormat, hasOurNumbers } from './listing';
+import { hasOurIdFormat, wasUploadedFromZarnFood } from './listing';
 import { MatchedMenu } from './matched-menu';
 
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
@@ -23,7 +23,7 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
     // If 99Food's menu no longer has our ids, another menu has replaced ours. So ours counts as not uploaded.
-    if (ninefood.get()?.lastSyncAt && !hasOurNumbers(menu)) ninefood.update({ lastSyncAt: null });
+    if (ninefood.get()?.lastSyncAt && !wasUploadedFromZarnFood(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
     if (!isReplacing) refuseIfUploadDeletesDishes(matchedMenu);
     return matchedMenu.listed;
@@ -68,10 +68,10 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
  * Lists what an upload of our menu would delete at 99Food, although staff may want to keep it: dishes, and options of
  * dishes.
  */
-function findLosses({ matched, unmatched, hasOurNumbers: wasUploadedFromHere }: MatchedMenu): string[] {
+function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
-    if (!wasUploadedFromHere) return true;
+    if (!wasUploadedFromZarnFood) return true;
     // An id in another format means that staff added this on 99Food's own page. Uploads keep it (see
     // `MatchedMenu.extend`), so it isn't lost.
     if (!hasOurIdFormat(tie)) return false;

@@ -122,7 +122,7 @@ async function findDeletedDish(
   if (isBackOnMenu || hasSuccessor) return undefined;
   const deleted = { name: '', isOnSale: false };
   if (ninefoodItem) return { ...deleted, id: ninefoodItem };
-  const isKnownByNumber = isOurMenuUploaded() || (await menuCache.readWhole()).hasOurNumbers;
+  const isKnownByNumber = isOurMenuUploaded() || (await menuCache.readWhole()).wasUploadedFromZarnFood;
   return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
 }
 

@@ -36,10 +36,10 @@ export async function syncProduct(productId: number, menuCache = new NinefoodMen
     const sendDish = () => sendChange('item/updateItem', buildItem(offer, photo, matchedMenu));
     // If 99Food's menu couldn't be fully read, sending the options may fail. So send the dish first: then at least its
     // new price arrives.
-    if (matchedMenu.problem) await sendDish();
+    if (matchedMenu.partialReadError) await sendDish();
     if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, matchedMenu);
     // Usually, the dish is sent after its option groups, because it refers to them.
-    if (!matchedMenu.problem) await sendDish();
+    if (!matchedMenu.partialReadError) await sendDish();
   });
 }
 

@@ -73,7 +73,7 @@ export async function uploadMenu({
     // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
     db.update(products).set({ ninefoodItem: null }).run();
     const uploadTasks = uploadTask ? [...tasksUnderWay(), uploadTask] : [];
-    const deletesUnread = isReplacing && matchedMenu.problem !== undefined;
+    const deletesUnread = isReplacing && matchedMenu.partialReadError !== undefined;
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks, deletesUnread } });
     // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
     // matched with ours.
