@@ -14,7 +14,6 @@ export const readableLogFile = join(logsFolder, `${day}-legivel.log`);
 export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
-/** In bytes. A log that grows larger is renamed to `-anterior.log`, and the older file of that name is deleted. */
 const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');

@@ -51,8 +51,6 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    // The cancellation had put the goods back into stock, so take them out again. A delivered order's goods were never
-    // put back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;

@@ -97,11 +97,7 @@ export class CloudCopy {
 
   async isAccountRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
-    // A 401 here means that the server refuses the restaurant's sign-in, because this request doesn't check the store's
-    // access to the marketplace.
     const answer = await centralServer.call('GET', this.path, call);
-    // Also return true if the server doesn't answer: after false, the caller disconnects the store, which a lost
-    // connection mustn't cause.
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 

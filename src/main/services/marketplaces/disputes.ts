@@ -105,10 +105,6 @@ function refreshCancellationRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-/**
- * With these statuses, a refund may be booked already and isn't booked again. iFood accepts some disputes itself when
- * they expire.
- */
 const REFUND_MAY_BE_BOOKED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 export function applyPartialRefund(disputeBefore: Dispute, refund: number): void {

@@ -36,8 +36,6 @@ export function addFormerPrices(platform: SyncPlatform): void {
  * since.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
-  // For the first store, record only the general prices. The menu comparison then sees staff's marketplace prices as
-  // changed, and keeps them.
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
@@ -49,10 +47,6 @@ export function readFormerPrices(platform: SyncPlatform) {
     prices?.[keyOf(table, id, column)];
 }
 
-/**
- * Decides whether a price listed at a marketplace is stored as that marketplace's own price. Returns null if the
- * general price applies there.
- */
 export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },

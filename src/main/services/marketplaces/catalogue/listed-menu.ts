@@ -30,7 +30,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The item's id at 99Food. Undefined if ZarnFood uploaded the item, because 99Food then uses our product's id. */
+  /** The item's id at 99Food, if ZarnFood didn't upload the item. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -56,24 +56,10 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /**
-   * Returns the product's id at the marketplace, or '' if none is known. At 99Food, it's our own id once our menu was
-   * uploaded.
-   */
+  /** Returns the product's id at the marketplace, or '' if unknown. */
   tieOf: (product: Product) => string;
-  /**
-   * Returns the id of the 99Food item that matches this product, whoever created it. `tieOf` knows only items that
-   * ZarnFood uploaded.
-   */
   itemOf?: (product: Product) => string;
-  /**
-   * Returns the item's key in the setting `deleted_items`. Both marketplaces share this setting, so 99Food's keys must
-   * differ from iFood's.
-   */
   keyOf?: (item: string) => string;
-  /**
-   * True if the marketplace's menu also lists a product's extras that belong to no option group. 99Food's menu doesn't.
-   */
   knowsExtras: boolean;
 }
 

@@ -19,8 +19,6 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Returns our dish's id only after the first upload of ZarnFood's menu, because 99Food uses our ids from then on.
-  // Before, another dish may have this id at 99Food.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

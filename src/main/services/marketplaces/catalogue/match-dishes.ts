@@ -14,19 +14,11 @@ type Pair = [ListedProduct, Product];
 interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  /**
-   * True to match dishes with the same name in order, if nothing else tells them apart. If false, such dishes stay
-   * unmatched.
-   */
   inOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
 }
 
-/**
- * Pairs a marketplace's dishes with ours. Returns those matched by stored id (`tied`) or name or code (`found`),
- * ambiguous ones (`unclear`), and the rest (`unknown`).
- */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
   const { deleted, inOrder, usesIdsAsCodes } = options;
@@ -59,12 +51,9 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // Checks whether the marketplace's codes are ZarnFood's: most dishes with equal codes must have equal names, too.
-  // Codes from another program would match the wrong dishes.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
   const areCodesOurs = found.length > differentlyNamed.length;
-  // Compares the category as well as the name, because each pizza size may be a category with its own "Calabresa".
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

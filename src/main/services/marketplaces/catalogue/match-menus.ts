@@ -22,16 +22,12 @@ import { bringPictures } from './pictures';
 import { findExtrasGroup, pairByName } from './product-writer';
 
 /*
- * How a marketplace's menu is matched with ZarnFood's:
+ * How a marketplace's menu is compared with ZarnFood's:
  *
- * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish, so that the two dishes
- *   stay matched if one is renamed.
- * - Each menu keeps its own price, unless the marketplace still lists a price that staff have since changed in
- *   ZarnFood: then the marketplace gets the new price.
- * - A dish that is sold out in ZarnFood goes off sale at the marketplace. A dish that is only paused there stays on
- *   sale in ZarnFood.
- * - After an old backup was restored, ZarnFood's menu is out of date. So prices and sold-out dishes are copied from the
- *   marketplace's menu.
+ * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish.
+ * - Each menu keeps its own prices. If staff have since changed a price in ZarnFood, the marketplace gets the new one.
+ * - A dish that is sold out in ZarnFood goes off sale at the marketplace.
+ * - After an old backup was restored, prices and sold-out dishes are copied from the marketplace's menu.
  */
 
 type Pair = [ListedProduct, Product];
@@ -165,7 +161,6 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    // Extras without an option group (`productExtras`) are only sold at iFood, so no other marketplace's menu has them.
     const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
     // A dish that another marketplace also sells was probably only paused at this one, so it stays on sale in ZarnFood.
     const isOnlyPaused = row.available && isOnAnotherMenu;

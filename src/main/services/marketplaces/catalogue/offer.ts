@@ -28,10 +28,6 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/**
- * Returns the price to store for one marketplace only. Returns null if the listed price is one of the `general` prices:
- * the dish then needs no separate price there.
- */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 

@@ -18,10 +18,6 @@ import { priceAt } from './offer';
 
 const LOWEST_PRICE = 0.01;
 
-/**
- * Returns functions that change the prices of many products at once. They then call `onStored` with the products as
- * they were before.
- */
 export function priceAdjustments<Result>(
   marketplace: Marketplace,
   onStored: (before: Product[], adjustment: PriceAdjustment) => Result,

@@ -55,10 +55,6 @@ export class ProductWriter {
 
   /** The other marketplaces that sell the product being saved. */
   private otherMarketplaces: Marketplace[] = [];
-  /**
-   * True if this import's marketplace also receives the product's changes from ZarnFood. 99Food only gets them after
-   * our first menu upload.
-   */
   private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */
   private wasMatched = false;
@@ -142,10 +138,6 @@ export class ProductWriter {
     return id;
   }
 
-  /**
-   * True if the stored price stays, because it was changed in ZarnFood and the marketplace hasn't received the change
-   * yet.
-   */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
@@ -162,10 +154,6 @@ export class ProductWriter {
     return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
-  /**
-   * True if the product is sold out in ZarnFood, but the marketplace doesn't know yet, because the two products are
-   * only now being matched.
-   */
   private isSoldOutAtFirstMatch({ available }: Product): boolean {
     return !this.rules.replace && !this.wasMatched && !available;
   }
@@ -193,10 +181,6 @@ export class ProductWriter {
     }));
   }
 
-  /**
-   * Returns the rows to save. Unless `replace` is set, options that the marketplace lacks are kept: their rows contain
-   * only the `id`.
-   */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
@@ -242,10 +226,6 @@ export class ProductWriter {
   }
 }
 
-/**
- * Finds the group that we add at iFood for extras without a group. Staff's groups may share its name, but ours comes
- * last.
- */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],

@@ -6,9 +6,6 @@ import { changesFor, findQueuedMatch, removeIfUnchanged } from '../../sync/queue
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
-/**
- * Matches a marketplace's menu with ours if this is queued, so that a newly connected store doesn't list dishes twice.
- */
 export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
   if (!findQueuedMatch(from.platform)) return;
   const menu = await readMenu();
