@@ -198,6 +198,15 @@ test("replacing this computer's menu with the cloud's keeps the recipe and stock
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
+test("two dishes with the same name keep their stock when the cloud's menu replaces this computer's menu", () => {
+  const categoryId = menuService.createCategory({ name: 'Massas' }).id;
+  const dish = { name: 'Lasanha', price: 38.9 };
+  for (const stockQuantity of [4, 7])
+    menuService.createProduct({ ...dish, categoryId, manageStock: true, stockQuantity });
+  restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas', products: [dish, dish] }] });
+  expect(db.select().from(products).all()).toMatchObject([{ stockQuantity: 4 }, { stockQuantity: 7 }]);
+});
+
 test('if staff keep this computer’s menu, its missing descriptions and pictures are filled in from the cloud’s menu', () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };

@@ -148,6 +148,7 @@ test('each accepted partial cancellation lowers the order’s total once, whethe
   expect(order().total).toBe(45);
   ask(FIVE_REAIS_LESS);
   settle({ status: 'ACCEPTED' }); // staff have accepted on iFood's own page
+  settle({ status: 'ACCEPTED' }); // iFood reports this answer twice
   expect(order().total).toBe(40);
 });
 

@@ -217,8 +217,11 @@ test('the store stays paired with iFood if ZarnFood’s sign-in at the central s
   await pair();
   expire();
   cloudAccountService.saveStoreData({ token: 'vencido' });
-  expect(await ifoodService.ensureValidToken()).toBeNull();
-  expect(getIntegration()).toBeDefined();
+  for (const behaviour of ['fail', 'ok'] as const) {
+    central.behave(COPY, behaviour);
+    expect(await ifoodService.ensureValidToken()).toBeNull();
+    expect(getIntegration()).toBeDefined();
+  }
 
   cloudAccountService.saveStoreData({ token: account.token });
   expect(await ifoodService.ensureValidToken()).toBeTruthy();

@@ -136,7 +136,7 @@ describe('downloading', () => {
     ['when iFood’s menu is downloaded', () => catalog.downloadCatalogFromIfood()],
     ['when the two menus are matched', () => catalog.autoMatchCatalog()],
   ])(
-    'a dish is never matched with an iFood item of another name, even if the item’s code is the dish’s id: %s',
+    'a dish is never matched with an iFood item of another name, even if both have the same code: %s',
     async (_how, bring) => {
       const [pizzas] = peer.catalog.categories;
       const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
@@ -149,6 +149,7 @@ describe('downloading', () => {
       peer.catalog.categories = [pizzas!];
       addCategory('Pizzas');
       const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
+      db.update(products).set({ externalCode: '5' }).where(eq(products.name, 'Lombo')).run();
       await bring();
       expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
         ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
@@ -166,10 +167,20 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
+  test('merging iFood’s menu into ours keeps a sold-out dish off sale in ZarnFood and queues the change for iFood', async () => {
+    addCategory('Pizzas');
+    const { id } = add({ available: false });
+    db.delete(menuSyncQueue).run();
+    await catalog.downloadCatalogFromIfood();
+    expect(stored(id).available).toBe(false);
+    expect(queued()).toContain(`ifood product ${id}`);
+  });
+
   test('two dishes of the same name in different categories are matched with different items at iFood', async () => {
     const small = { ...itemAt('Margherita'), id: 'pequena', productId: 'p2', price: { value: 30 } };
     peer.catalog.categories.push({ id: 'c3', name: 'Brotos', status: 'AVAILABLE', items: [small] });
     await catalog.downloadCatalogFromIfood();
+    small.price = { value: 52.9 }; // now the two items differ only in their categories
     db.update(products).set({ externalCode: null }).run();
     expect(await catalog.autoMatchCatalog()).toEqual({ matchedCount: 4 });
     const sizes = menuService.getProducts().filter(({ name }) => name === 'Margherita');
