@@ -320,8 +320,8 @@ function setAvailable(which: SQL, available: boolean): void {
 function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
-  const itemsAt = ({ tieOf, itemOf = tieOf, keyOf = String }: Marketplace) =>
-    deleted.flatMap((dish) => (itemOf(dish) ? keyOf(itemOf(dish)) : []));
+  const itemsAt = ({ tieOf, matchedItemOf = tieOf, deletedItemKey = String }: Marketplace) =>
+    deleted.flatMap((dish) => (matchedItemOf(dish) ? deletedItemKey(matchedItemOf(dish)) : []));
   const items = [IFOOD, NINEFOOD].flatMap(itemsAt);
   if (items.length > 0) writeSetting('deleted_items', [...readSetting('deleted_items'), ...items]);
   queue('Erro ao enfileirar sync de exclusão de produto', () => enqueueSync('product', ids, 'delete'));

@@ -180,14 +180,19 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
+const WEB_MENU: MenuSource = {
+  platform: 'digital_menu',
+  priceColumn: 'price',
+  tieOf: () => '',
+  listsUngroupedExtras: true,
+};
 
 /**
  * Replaces ZarnFood's menu with the cloud's. A dish that ZarnFood already has keeps its row, because recipes, stock and
  * marketplaces refer to the row.
  */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
-  const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, usesIdsAsCodes: true });
+  const { found } = matchDishes(menu, WEB_MENU, { matchesNamesakesInOrder: true, usesIdsAsCodes: true });
   const known = new Map(found);
   // Deletes our dishes that aren't on the cloud's menu. Ingredients stay: they are never uploaded, so the cloud has no
   // copy.

@@ -85,7 +85,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   }
   // The central server reports iFood's refusal as an error 500 with "401" in its text.
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
-  const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
+  const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.mayAccountBeRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
   // Each refresh token works only once. After a backup was restored, ours may be used up, so try the central server's
   // copy.

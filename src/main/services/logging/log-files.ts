@@ -14,7 +14,7 @@ export const readableLogFile = join(logsFolder, `${day}-legivel.log`);
 export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
-const LARGEST_LOG = 50 * 1024 * 1024;
+const LARGEST_LOG_BYTES = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
@@ -26,6 +26,6 @@ export const CUSTOMER_DATA_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [f
 
 export function appendToLog(file: string, text: string): void {
   mkdirSync(logsFolder, { recursive: true });
-  if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LARGEST_LOG) renameSync(file, olderPartOf(file));
+  if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LARGEST_LOG_BYTES) renameSync(file, olderPartOf(file));
   appendFileSync(file, text);
 }

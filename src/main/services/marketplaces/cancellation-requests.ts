@@ -51,7 +51,8 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
+    const hadGoodsPutBack = !order.deliveredAt;
+    if (holdsStock(status) && hadGoodsPutBack) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;
   });

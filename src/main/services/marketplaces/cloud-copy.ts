@@ -95,7 +95,7 @@ export class CloudCopy {
     );
   }
 
-  async isAccountRefused(): Promise<boolean> {
+  async mayAccountBeRefused(): Promise<boolean> {
     const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
     const answer = await centralServer.call('GET', this.path, call);
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);

@@ -88,6 +88,6 @@ async function renew(record: IntegrationRecord): Promise<Renewal> {
   }
   const errno = isRecord(answer.answer) ? answer.answer.errno : undefined;
   if (UNKNOWN_TOKEN.has(errno)) return { kind: 'refused', reason: `errno: ${String(errno)}` };
-  const isRefused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
+  const isRefused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.mayAccountBeRefused());
   return isRefused ? { kind: 'refused', reason: '401' } : { kind: 'failed' };
 }

@@ -5,7 +5,7 @@ import type { SyncPlatform } from '@shared/types/values';
 import { getTableName } from 'drizzle-orm';
 
 import type { Marketplace } from './listed-menu';
-import { ownPrice } from './offer';
+import { priceUnlessGeneral } from './offer';
 
 export type PricedTable = typeof products | typeof extraGroupItems | typeof productExtras;
 
@@ -47,7 +47,7 @@ export function readFormerPrices(platform: SyncPlatform) {
     prices?.[keyOf(table, id, column)];
 }
 
-export function priceFromListing(
+export function specialPriceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
@@ -56,5 +56,5 @@ export function priceFromListing(
   // Once staff have changed an option's price in ZarnFood, the new price applies at all marketplaces, because no screen
   // sets an option's price for one marketplace only.
   if (isOption && isChangedInZarnFood) return null;
-  return ownPrice(listed, general, former);
+  return priceUnlessGeneral(listed, general, former);
 }

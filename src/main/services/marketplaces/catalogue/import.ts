@@ -80,7 +80,7 @@ export function importMenu(
 }
 
 function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct, Product> {
-  const { tied, found } = matchDishes(menu, from, { inOrder: true });
+  const { tied, found } = matchDishes(menu, from, { matchesNamesakesInOrder: true });
   return new Map([...tied, ...found]);
 }
 
@@ -117,6 +117,6 @@ function saveCategory(
 /** Tells the other marketplaces that sell the category's dishes whether the category is on sale now. */
 function switchElsewhere(categoryId: number, from: Marketplace): void {
   const dishes = db.select().from(products).where(eq(products.categoryId, categoryId)).all();
-  for (const { platform, tieOf, itemOf = tieOf } of othersThan(from))
-    if (dishes.some((dish) => itemOf(dish))) enqueueAt(platform, categoryId, 'category', CHANGED.status);
+  for (const { platform, tieOf, matchedItemOf = tieOf } of othersThan(from))
+    if (dishes.some((dish) => matchedItemOf(dish))) enqueueAt(platform, categoryId, 'category', CHANGED.status);
 }

@@ -58,9 +58,9 @@ export interface MenuSource {
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /** Returns the product's id at the marketplace, or '' if unknown. */
   tieOf: (product: Product) => string;
-  itemOf?: (product: Product) => string;
-  keyOf?: (item: string) => string;
-  knowsExtras: boolean;
+  matchedItemOf?: (product: Product) => string;
+  deletedItemKey?: (item: string) => string;
+  listsUngroupedExtras: boolean;
 }
 
 export interface Marketplace extends MenuSource {

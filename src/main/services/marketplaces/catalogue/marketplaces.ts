@@ -11,18 +11,20 @@ export const IFOOD: Marketplace = {
   provider: 'ifood',
   priceColumn: 'ifoodPrice',
   tieOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
-  knowsExtras: true,
+  listsUngroupedExtras: true,
 };
+
+const wasMenuUploadedTo99Food = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 export const NINEFOOD: Marketplace = {
   name: '99Food',
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
-  itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
-  keyOf: (item) => NINEFOOD_ITEM + item,
-  knowsExtras: false,
+  tieOf: ({ id }) => (wasMenuUploadedTo99Food() ? String(id) : ''),
+  matchedItemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
+  deletedItemKey: (item) => NINEFOOD_ITEM + item,
+  listsUngroupedExtras: false,
 };
 
 export const othersThan = ({ platform }: MenuSource): Marketplace[] =>

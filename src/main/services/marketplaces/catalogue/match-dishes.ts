@@ -14,14 +14,14 @@ type Pair = [ListedProduct, Product];
 interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
-  inOrder?: boolean;
+  matchesNamesakesInOrder?: boolean;
   /** True if the marketplace's codes may be our dishes' ids. ZarnFood sends those for dishes without a code. */
   usesIdsAsCodes?: boolean;
 }
 
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
-  const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
-  const { deleted, inOrder, usesIdsAsCodes } = options;
+  const { tieOf, matchedItemOf = tieOf, deletedItemKey = String, platform } = source;
+  const { deleted, matchesNamesakesInOrder, usesIdsAsCodes } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
       const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
@@ -32,7 +32,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
     // 99Food never gets the codes that staff type, so its menu can't contain them.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
     const code = typed ?? (usesIdsAsCodes ? String(product.id) : '');
-    return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };
+    return { product, signs: signsOf(product, { tie: matchedItemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {
     const listedBySign = groupBy(listed, ({ signs }) => sign(signs));
@@ -49,7 +49,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   };
 
   const tied = match(({ tie }) => tie);
-  listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
+  listed = listed.filter(({ signs }) => !deleted?.has(deletedItemKey(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
@@ -57,7 +57,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));
-  if (inOrder) found.push(...match(byPlace, true), ...match(byName, true));
+  if (matchesNamesakesInOrder) found.push(...match(byPlace, true), ...match(byName, true));
   else if (areCodesOurs) found.push(...match(({ code }) => code));
 
   const names = new Set(free.map(({ signs }) => signs.name));

@@ -13,13 +13,13 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { unsentParts, findQueuedMatch, removeQueuedPrice } from '../../sync/queued-changes';
 import { enqueueAt, enqueueMenuFor, getsMenuChanges } from '../../sync/sync-queue';
-import { type PricedTable, priceFromListing, readFormerPrices } from './former-prices';
+import { type PricedTable, specialPriceFromListing, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
 import { matchDishes } from './match-dishes';
 import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
-import { findExtrasGroup, pairByName } from './product-writer';
+import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
 
 /*
  * How a marketplace's menu is compared with ZarnFood's:
@@ -154,14 +154,15 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     const isSetByStaff = keepsSetPrices && storedPrice !== (formerPrice(table, row.id, priceColumn) ?? null);
     if (isSetByStaff || isUnsent) return storedPrice;
     const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
-    return priceFromListing(table, { listed: listed.price, general: row.price, former });
+    return specialPriceFromListing(table, { listed: listed.price, general: row.price, former });
   };
   /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
-    const isOnAnotherMenu = isSoldElsewhere && table !== productExtras;
+    const isOnlyAtIfood = table === productExtras;
+    const isOnAnotherMenu = isSoldElsewhere && !isOnlyAtIfood;
     // A dish that another marketplace also sells was probably only paused at this one, so it stays on sale in ZarnFood.
     const isOnlyPaused = row.available && isOnAnotherMenu;
     return listed.isAvailable || isOnlyPaused;
@@ -190,8 +191,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
 /** True if the dish is also on another marketplace's menu, and that menu is already matched with ours. */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
-    ({ platform, tieOf, itemOf = tieOf }) =>
-      itemOf(dish) !== '' && getsMenuChanges(platform) && !findQueuedMatch(platform),
+    ({ platform, tieOf, matchedItemOf = tieOf }) =>
+      matchedItemOf(dish) !== '' && getsMenuChanges(platform) && !findQueuedMatch(platform),
   );
 
 /**
@@ -206,9 +207,9 @@ function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
+function pairOptions({ listsUngroupedExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
-  const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;
+  const extras = listsUngroupedExtras ? findGroupOfUngroupedExtras(entry.groups, groups) : undefined;
   const listed = entry.groups.filter((group) => group !== extras);
   const choices = [
     ...pairByName(listed, groups).map(([{ options }, group]) => ({ table: extraGroupItems, options, group })),

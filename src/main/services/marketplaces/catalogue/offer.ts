@@ -28,7 +28,7 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
+export const priceUnlessGeneral = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 
 /** Whether marketplaces may sell the product now. */

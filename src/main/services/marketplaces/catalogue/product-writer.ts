@@ -10,7 +10,7 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { enqueueAt, enqueueSwitchedOptions } from '../../sync/sync-queue';
-import { priceFromListing, type PricedTable, readFormerPrices } from './former-prices';
+import { specialPriceFromListing, type PricedTable, readFormerPrices } from './former-prices';
 import {
   EXTRAS_GROUP,
   type ListedGroup,
@@ -20,7 +20,7 @@ import {
   type MenuSource,
 } from './listed-menu';
 import { othersThan } from './marketplaces';
-import { ownPrice } from './offer';
+import { priceUnlessGeneral } from './offer';
 
 interface Rules {
   from: MenuSource;
@@ -69,29 +69,30 @@ export class ProductWriter {
   /** Updates the product `known`, or adds a new one. Returns the product's id in ZarnFood. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
-    const { tieOf, itemOf = tieOf, knowsExtras } = from;
+    const { tieOf, matchedItemOf = tieOf, listsUngroupedExtras } = from;
     this.otherMarketplaces = known
-      ? othersThan(from).filter((other) => (other.itemOf ?? other.tieOf)(known) !== '')
+      ? othersThan(from).filter((other) => (other.matchedItemOf ?? other.tieOf)(known) !== '')
       : [];
     this.getsOurChanges = known !== undefined && tieOf(known) !== '';
-    this.wasMatched = known !== undefined && itemOf(known) !== '';
+    this.wasMatched = known !== undefined && matchedItemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOffSale);
     if (this.getsOurChanges && hasUnsentOptions) return id;
-    this.saveOptions(id, listed, knowsExtras);
+    this.saveOptions(id, listed, listsUngroupedExtras);
     return id;
   }
 
-  private saveOptions(id: number, listed: ListedProduct, knowsExtras: boolean): void {
+  private saveOptions(id: number, listed: ListedProduct, listsUngroupedExtras: boolean): void {
     const stored = readExtraGroups(id);
-    const extras = listed.extras ?? (knowsExtras ? findExtrasGroup(listed.groups, stored) : undefined);
+    const extras =
+      listed.extras ?? (listsUngroupedExtras ? findGroupOfUngroupedExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
     const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'keepMarketplacePrices');
     enqueueSwitchedOptions(
       switched,
       this.otherMarketplaces.map(({ platform }) => platform),
     );
-    if (knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'keepMarketplacePrices');
+    if (listsUngroupedExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'keepMarketplacePrices');
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 
@@ -122,7 +123,7 @@ export class ProductWriter {
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
-        ...(this.keepsSetPrice(known, listed) && { [priceColumn]: known[priceColumn] }),
+        ...(this.keepsStoredPrice(known, listed) && { [priceColumn]: known[priceColumn] }),
         ...(this.rules.replace && place),
         ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
         available,
@@ -138,7 +139,7 @@ export class ProductWriter {
     return id;
   }
 
-  private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
+  private keepsStoredPrice(known: Product, listed: ListedProduct): boolean {
     if (this.rules.replace) return false;
     const storedPrice = known[this.rules.from.priceColumn];
     const isAlreadyRight = storedPrice === listed.price;
@@ -200,7 +201,7 @@ export class ProductWriter {
     const former = this.getsOurChanges ? undefined : this.formerPrices(table, known.id);
     return {
       name,
-      [this.rules.from.priceColumn]: priceFromListing(table, { listed: price, general: known.price, former }),
+      [this.rules.from.priceColumn]: specialPriceFromListing(table, { listed: price, general: known.price, former }),
       available: isAvailable,
       imagePath: known.imagePath || this.rules.pictures.get(picture ?? ''),
     };
@@ -209,7 +210,7 @@ export class ProductWriter {
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
-      known[priceColumn] ?? ownPrice(known.price, price ?? 0),
+      known[priceColumn] ?? priceUnlessGeneral(known.price, price ?? 0),
     ];
     return Object.fromEntries(this.otherMarketplaces.map(keep)) as Partial<Priced>;
   }
@@ -226,7 +227,7 @@ export class ProductWriter {
   }
 }
 
-export function findExtrasGroup(
+export function findGroupOfUngroupedExtras(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
 ): ListedGroup | undefined {

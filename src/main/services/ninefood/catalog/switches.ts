@@ -107,7 +107,7 @@ async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): P
   }
   const dish = readOffer(entityId)?.product;
   if (!dish) return undefined;
-  const id = NINEFOOD.itemOf!(dish) || (await menuCache.readWhole()).findItem(dish)?.app_item_id;
+  const id = NINEFOOD.matchedItemOf!(dish) || (await menuCache.readWhole()).findItem(dish)?.app_item_id;
   return { id, name: dish.name, isOnSale: isOffered(dish) };
 }
 
