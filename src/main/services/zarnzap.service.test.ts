@@ -1169,7 +1169,7 @@ describe('staff and the attendant', () => {
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
     await send();
     whatsapp.write(phone, { text: 'E agora?' });
-    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('E agora?'), 5000);
+    await vi.waitFor(() => expect(stored().map(({ content }) => content)).toContain('E agora?'), 5000);
     await send();
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(2);
   });

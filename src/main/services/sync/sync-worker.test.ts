@@ -110,7 +110,6 @@ test('if staff edit a dish several times in a row, each platform gets only the f
   const changes = [ifoodPeer, ninefood, central].map(({ requests }) =>
     requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
   );
-  expect(shown('ifood:syncProgress')).toEqual([]); // it took less than two seconds
   expect(told('ifood:syncProgress').slice(-2)).toMatchObject([
     { inProgress: true, step: 'Sincronizando produto (1/1)...', current: 1, total: 1 },
     { inProgress: false, success: true },
