@@ -10,7 +10,7 @@ import { restaurantService } from './restaurant.service';
 
 const RULES = 'digital_menu_delivery_config';
 
-/** The rules by which the web menu calculates the delivery fee. */
+/** Reads and stores the rules by which the web menu calculates the delivery fee. */
 class DeliveryFeesService {
   getConfig(): DeliveryFeeConfig | null {
     return readSetting(RULES) ?? null;

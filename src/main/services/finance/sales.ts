@@ -59,7 +59,9 @@ export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> 
 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
-/** Counts payments, not orders: if several orders are paid together, only the first one has no `paymentId`. */
+/**
+ * Counts payments, not orders. When orders are paid together, all but the first have a `paymentId` and are left out.
+ */
 export const paymentCount = countOf(isNull(orders.paymentId));
 
 /** Of a cancelled order, only the quantity that guests had already paid for counts as sold. */

@@ -68,7 +68,10 @@ export class CloudCopy {
     }
   }
 
-  /** Stores the task to delete the store's data from the server. Called in the transaction that removes the store. */
+  /**
+   * Remembers that the store's data must be deleted from the server. Call it in the transaction that removes the store,
+   * so that neither happens alone.
+   */
   noteRemoval(): void {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }

@@ -87,7 +87,10 @@ interface Answer extends Omit<Entry, 'source'> {
   refund?: number;
 }
 
-/** Stores an answer that the marketplace has accepted, and applies it to the order. */
+/**
+ * Stores the restaurant's answer to a dispute and applies it to the order. Call this only after the marketplace has
+ * accepted the answer.
+ */
 export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }: Answer): void {
   transaction(() => {
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });

@@ -169,7 +169,10 @@ export class Integration {
     });
   }
 
-  /** Removes the store if this computer can't decrypt its tokens: they came with a backup from another computer. */
+  /**
+   * Disconnects the store if this computer can't decrypt its tokens, because they came with a backup from another
+   * computer.
+   */
   dropForeignTokens(): void {
     const { accessToken } = this.get() ?? {};
     if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });

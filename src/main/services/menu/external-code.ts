@@ -26,7 +26,7 @@ export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode)
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
-/** The code that staff or the restaurant's former program gave the dish. Undefined if the dish has none. */
+/** Returns the dish's own code. Undefined if it has none, even if iFood's item id stands in its place. */
 export function ownCode(stored: string | null): string | undefined {
   const { itemId, externalCode } = parseExternalCode(stored);
   return externalCode && externalCode !== itemId ? externalCode : undefined;

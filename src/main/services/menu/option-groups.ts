@@ -20,7 +20,10 @@ import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
 import { clearMarketplacePricesIfRepriced } from './product-options';
 
-/** Changes single option groups and options. The product's dialog saves them all at once, with `saveExtraGroups`. */
+/**
+ * Creates, changes or deletes single option groups and options. To save all groups of a product at once, use
+ * `saveExtraGroups`.
+ */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);

@@ -73,7 +73,7 @@ const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   Boolean((await readAnswer(response.clone()))?.errno);
 
 interface RequestDetails {
-  /** Only digits, because it is put into the request's JSON without quotes. */
+  /** Must contain only digits: 99Food expects a JSON number, which can be too large for JavaScript's own numbers. */
   orderId?: string;
   query?: Record<string, string>;
   /** Makes the request a POST. Without a body, it is a GET. */
@@ -100,7 +100,7 @@ async function readAnswer(response: Response): Promise<NineFoodAnswer | undefine
   return typeof errno === 'number' ? { errno, errmsg: String(errmsg ?? ''), data } : undefined;
 }
 
-/** Returns the fields of an event's payload. Some events have them in `data`, others beside it. */
+/** Returns an event's fields. Some events have them in `data`, others at the top level. */
 export const eventFields = (event: unknown): JsonRecord =>
   isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
 

@@ -70,7 +70,10 @@ const HANDLERS = new Map<string, Handler>([
 
 const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
 
-/** Puts new orders first, because the queue may hold an order's later events before the order itself. */
+/**
+ * Parses 99Food's queued events. New orders come first, because the queue may hold an order's later events before the
+ * order itself.
+ */
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
     const payload = isRecord(event.payload) ? event.payload : {};

@@ -110,7 +110,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // To change a dish's position, the whole dish must be sent, so the dish must be valid.
+  // Moving a dish means sending it whole. So skip the move if the dish isn't valid for iFood, or is already in place.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, the whole dish is sent.
@@ -124,7 +124,9 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
     await syncProduct(productId, unsent, menuCache);
 }
 
-/** True if the dish has the same place at iFood as in ZarnFood. An item without an index is in the first place. */
+/**
+ * True if the dish has the same sort position at iFood as in ZarnFood. An item without an index counts as the first.
+ */
 async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const item = product && (await menuCache.find(product.externalCode));

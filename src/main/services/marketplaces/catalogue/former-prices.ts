@@ -53,8 +53,8 @@ export function specialPriceFromListing(
 ): number | null {
   const isOption = table !== products;
   const isChangedInZarnFood = former !== undefined && former !== general;
-  // Once staff have changed an option's price in ZarnFood, the new price applies at all marketplaces, because no screen
-  // sets an option's price for one marketplace only.
+  // Null means no separate price for this marketplace. No screen can set one for an option, so ZarnFood's changed price
+  // applies everywhere.
   if (isOption && isChangedInZarnFood) return null;
   return priceUnlessGeneral(listed, general, former);
 }

@@ -28,7 +28,7 @@ export async function readPicture(stored: string | null): Promise<Picture | unde
   if (!file) return undefined;
   try {
     const bytes = await readFile(file);
-    // The first bytes tell the format, because photos from the web menu may have the wrong extension.
+    // Detects the format by the first bytes, not by the extension, which may be wrong for photos from the web menu.
     return { name: basename(file), type: bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg', bytes };
   } catch {
     return undefined;

@@ -135,7 +135,7 @@ async function sendOrUpload(
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
-    // The changed dish (or option) is part of our last menu upload, which 99Food is still processing or has refused.
+    // If our last menu upload contains the changed dish, 99Food is still processing that upload or has refused it.
     // Another upload wouldn't help.
     if (isUploaded(type, id)) return;
     refusal = error;
