@@ -7,7 +7,10 @@ const override = (name: string, builtIn: string): string => process.env[name] ||
 /** Reads a URL without the slashes at its end, because the paths that are appended to it begin with one. */
 const address = (name: string, builtIn: string): string => override(name, builtIn).replace(/\/+$/, '');
 
-/** Reads how long a sign-in is valid, such as `12h`. Ignores invalid values, with which nobody could sign in. */
+/**
+ * Reads how long a sign-in stays valid, such as `12h`. An invalid value would break every sign-in, so the built-in one
+ * is used instead.
+ */
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 

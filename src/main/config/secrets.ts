@@ -20,7 +20,10 @@ const file = join(userDataFolder, 'secrets.json');
 /** The secrets of this installation, made at its first start. */
 export const secrets: Readonly<Secrets> = withOverrides(readOwn() ?? makeOwn());
 
-/** Applies the environment variables for the encryption. `JWT_SECRET` is read in `app.config.ts`. */
+/**
+ * Environment variables replace the stored encryption secrets. The secret for sign-in tokens is replaced by
+ * `JWT_SECRET` in `app.config.ts`.
+ */
 function withOverrides(own: Secrets): Secrets {
   return {
     ...own,

@@ -85,7 +85,10 @@ function makeMenuPhotosRelative(): void {
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 
-/** Stores one table's pictures under a hash of their content. Returns the old files, which may now be unused. */
+/**
+ * Copies the pictures of one database table to files named by content hash, and updates the rows. Returns the replaced
+ * files.
+ */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
   const replaced: string[] = [];

@@ -7,7 +7,9 @@ import { db, sqlite } from './connection';
 import { migrateAbsolutePathsToRelative } from './image-paths';
 import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
 
-/** Applies the missing migrations to the restaurant's database, and updates the paths of pictures in it. */
+/**
+ * Applies the missing migrations to the restaurant's database, then makes the absolute picture paths in it relative.
+ */
 export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise<void> {
   console.log('[DB] Aplicando migrações...');
   console.log('[DB] Caminho da pasta de migrações:', folder);
@@ -28,7 +30,7 @@ export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise
   migrateAbsolutePathsToRelative();
 }
 
-/** Reads the tables that staff need to sign in and to restore a backup. Throws if one of them is damaged. */
+/** Checks that the tables needed to sign in and to restore a backup can be read. Throws if one is damaged. */
 export function readEssentials(): void {
   for (const table of [restaurants, settings, users, waiters]) db.select().from(table).all();
 }

@@ -17,7 +17,10 @@ const OPENING_HOURS: OpeningHours = {
   dom: openUntil('23:00'),
 };
 
-/** Stored at the first start, so that these values stay if a later version has other defaults. */
+/**
+ * At the first start, these settings' default values are stored, so that a later version with other defaults doesn't
+ * change them.
+ */
 const FIRST_SETTINGS: SettingKey[] = [
   'zarnzap_receive_port',
   'zarnzap_send_port',

@@ -79,8 +79,8 @@ export class AuthService {
     const unsent = known && findUnsentChange(known);
     const isRightHere = known && (await bcrypt.compare(password, known.passwordHash));
     if (unsent && isRightHere) {
-      // The cloud hasn't received the account's last change yet, so it isn't asked whether the password is right. It
-      // gets the change now.
+      // The cloud may not know the account's current e-mail or password yet, so the password is only checked here. The
+      // cloud gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }

@@ -80,8 +80,8 @@ export class GuessGuard {
 }
 
 function countMistake(caller: Caller, address: string, longestWait: number): void {
-  // Rounded to whole milliseconds, because the division below could otherwise have a rounding error, and `mistakes`
-  // would be too high by one.
+  // Whole milliseconds keep the sums below exact. A tiny rounding error would make `Math.ceil` count one mistake too
+  // many.
   const now = Math.ceil(performance.now());
   caller.forgottenAt = Math.max(caller.forgottenAt, now) + FORGOTTEN_AFTER_MS;
   const mistakes = Math.ceil((caller.forgottenAt - now) / FORGOTTEN_AFTER_MS);

@@ -24,7 +24,9 @@ export const savedSignIn = {
     });
   },
 
-  /** If the saved credentials belong to this account, updates them after its e-mail or password was changed. */
+  /**
+   * Updates the saved e-mail and password after an account's were changed. Does nothing if another account's are saved.
+   */
   update(formerEmail: string, { email, password }: { email?: string; password?: string }): void {
     if (readSetting(EMAIL) !== formerEmail) return;
     if (email) writeSetting(EMAIL, email);

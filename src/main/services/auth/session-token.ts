@@ -51,7 +51,10 @@ export async function validateToken(token: string, options?: { evenExpired: bool
   return { valid: false };
 }
 
-/** `user` is missing if the person has left, or if their e-mail, password or PIN has changed. */
+/**
+ * Throws if the token is forged or expired. `user` is missing if the person has left or changed their e-mail, password
+ * or PIN.
+ */
 async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;
   const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM], clockTolerance });

@@ -4,7 +4,9 @@ import { savedSignIn } from './saved-sign-in';
 
 const SESSION_KEYS = ['token', 'user'];
 
-/** Values that the window on this computer stores between two starts, such as its session. */
+/**
+ * Values that the window on this computer keeps when the program is restarted, such as the signed-in user's session.
+ */
 export const windowStore = {
   get: (key: string): unknown => store.get(key),
   set: (key: string, value: unknown): void => store.set(key, value),

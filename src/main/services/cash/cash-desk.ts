@@ -41,7 +41,10 @@ class CashDesk {
     });
   }
 
-  /** In blind mode (`full` is false), cashiers count the drawer without knowing how much should be in it. */
+  /**
+   * Returns the open shift. Without `full`, the sums are left out, so that cashiers count the drawer without knowing
+   * how much should be in it.
+   */
   getCurrent({ full = false }: Request<'cash:current'> = {}): CurrentCash | null {
     const open = cashierService.getCurrentSession();
     if (!open) return null;

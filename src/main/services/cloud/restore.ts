@@ -40,7 +40,7 @@ const cloudRestaurant = z.looseObject({
   notificationsJson: text,
 });
 
-/** The row's id in the database that uploaded the menu. Very old menus have none. */
+/** The id that this row had in the database from which the menu was uploaded. Very old uploads have none. */
 const localId = z.coerce.string().nullish().catch(null);
 
 const cloudProduct = z.looseObject({

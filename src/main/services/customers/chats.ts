@@ -5,7 +5,7 @@ import type { Customer } from '@shared/types/records';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
 
-/** The name of a customer who has written on WhatsApp and has no name there. */
+/** The placeholder name that we store for a customer whose WhatsApp profile shows no name. */
 export const UNNAMED = 'Cliente WhatsApp';
 
 export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNAMED;
