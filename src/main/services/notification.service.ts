@@ -249,7 +249,9 @@ export class NotificationsService {
     });
   }
 
-  /** An order has opened the register with a balance of 0, so staff must enter the cash in the drawer. */
+  /**
+   * Tells staff that an order opened the register with a balance of 0. They must record any cash already in the drawer.
+   */
   notifyOpenedRegister(): void {
     const title = 'Caixa aberto com saldo inicial de R$ 0,00';
     const message = 'Um pedido abriu o caixa. Se há troco na gaveta, lance um suprimento.';

@@ -15,7 +15,7 @@ export interface Sender {
   waiterId?: number | null;
 }
 
-/** Users who sign in by e-mail are in another table, so their ids aren't ids of team members. */
+/** Returns the team member's id. Null for users who sign in by e-mail, because their ids come from another table. */
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
 const NOT_SET_BY_NETWORK = {

@@ -146,7 +146,10 @@ function customer(order: OrderDetails): Line[] {
   return lines;
 }
 
-/** The address is JSON, whose field names depend on the marketplace, or plain text from the web menu. */
+/**
+ * Returns the receipt's address lines. `snapshot` is plain text from the web menu, or JSON with field names that depend
+ * on the marketplace.
+ */
 function address(snapshot: string): Line[] {
   const stored = parseJson(snapshot);
   if (!isRecord(stored)) return stored === null ? [] : [plain(stripAccents(stored ?? snapshot))];

@@ -35,7 +35,7 @@ const parser = new XMLParser({
   processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
 });
 
-/** Reads a supplier's electronic invoice (NF-e). The file comes from outside, so it may hold anything. */
+/** Reads a supplier's electronic invoice (NF-e). Throws a `Refusal` if the file isn't a valid one. */
 export function readInvoice(xml: string): Invoice {
   const document = parse(xml);
   const invoice = find(document, 'infNFe');

@@ -144,7 +144,10 @@ export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$i
   if (change.status === 'cancelled') withdrawPrices(id);
 }
 
-/** Updates or adds a line. An update keeps the values from the invoice, such as the taxes. */
+/**
+ * Updates or adds a line. An update changes only the fields that staff can edit, so the invoice's other values, such as
+ * taxes, remain.
+ */
 function saveLine(purchaseOrderId: number, { id, ...line }: z.output<typeof purchaseLine>): void {
   const columns = {
     ...line,

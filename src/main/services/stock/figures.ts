@@ -66,7 +66,8 @@ const valueOf = (shelf: ShelfProduct[]): number =>
   sumMoney(shelf.map((product) => product.stockQuantity * referenceCost(product)));
 
 /**
- * The total of the purchase orders whose last delivery came this month. Earlier deliveries of these orders count, too.
+ * Returns the total cost of the purchase orders that were completed this month, including goods delivered in earlier
+ * months.
  */
 async function purchasedThisMonth(): Promise<number> {
   const today = new Date();

@@ -12,7 +12,9 @@ import type { z } from 'zod';
 import { isWithin } from '../finance/period';
 import { between } from './period';
 
-/** True for movements between the two times. If one of the times is missing, movements of any time are listed. */
+/**
+ * The SQL condition for movements between the two times. Undefined, so without a limit, if one of the times is missing.
+ */
 const isBookedBetween = (start: string | undefined, end: string | undefined) =>
   start && end ? isWithin(between(start, end), stockMovements.createdAt) : undefined;
 

@@ -54,7 +54,9 @@ function returnOrderStock(orderId: number): void {
   }
 }
 
-/** The share of a cancelled dish that goes back to stock: 0.5 if guests have paid for 2 of 4 pizzas. */
+/**
+ * For each product of a cancelled order, the share that goes back to stock: 0.5 if guests have paid for 2 of 4 pizzas.
+ */
 function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
   return (productId) => {

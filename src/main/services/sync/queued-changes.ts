@@ -84,7 +84,10 @@ export function removeQueuedPrice(platform: SyncPlatform, productId: number): vo
     .run();
 }
 
-/** The parts of a dish, option or category that the platform hasn't got yet, as a sum of `CHANGED`'s bits. */
+/**
+ * Tells which changes to a dish, option or category, such as its price, the platform hasn't received yet: bits of
+ * `CHANGED`, 0 if none.
+ */
 export function unsentParts(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
   const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
   return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;

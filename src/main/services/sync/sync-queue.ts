@@ -31,7 +31,7 @@ interface Target {
  * When a queued change is sent to a marketplace.
  * - `now`: at once
  * - `soon`: five seconds after the last edit
- * - `later`: after all other changes, because customers hardly notice it
+ * - `later`: after all other changes. Meant for uploads of the whole menu.
  */
 type Urgency = 'now' | 'soon' | 'later';
 
@@ -154,7 +154,7 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   for (const id of ids) {
     if (platforms.includes('ninefood')) enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
     if (!platforms.includes('ifood')) continue;
-    // `switched` also puts options back on sale that are paused at iFood. Other changes of a dish leave them paused.
+    // Queue the dish as `switched`, because only this change puts its options that are paused at iFood back on sale.
     for (const dish of getProductIdForExtraItem(id)) enqueueAt('ifood', dish.id, 'product', CHANGED.switched);
   }
 }
@@ -241,7 +241,10 @@ function pushToQueue(
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
 const WEB_MENU_WAIT = '+4 seconds';
 
-/** Prepared at the first edit, because the table doesn't exist before the migrations. */
+/**
+ * The prepared statement that queues a menu change. It is created at first use, because its table doesn't exist until
+ * the migrations have run.
+ */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;
 
 function prepareUpsert() {

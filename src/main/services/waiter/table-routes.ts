@@ -14,7 +14,7 @@ import { type Env, readBody } from './requests';
 
 const DONE = { success: true } as const;
 
-/** The requests of waiters' phones for tables and their bills. */
+/** The routes by which waiters' phones read and change tables and their bills. */
 export const tableRoutes = new Hono<Env>()
   .get('/tables', (c) => c.json(tablesService.list()))
   .get('/tables/:number{\\d+}', (c) => {

@@ -57,7 +57,10 @@ export async function say(
   }, isWanted);
 }
 
-/** The messages that staff are sending at this moment, by the id of the chat. */
+/**
+ * For each chat, a promise that settles when the staff's answer is sent. The AI attendant waits for it before it
+ * answers.
+ */
 const sentByStaff = new Map<number, Promise<void>>();
 
 /**

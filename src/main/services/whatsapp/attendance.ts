@@ -125,7 +125,9 @@ export function resume(): void {
 export const watchIdleChats = (): (() => void) =>
   repeat('conversas paradas', IDLE_CHECK_EVERY_MS, () => checkInactivity());
 
-/** Calls staff to idle chats with an unanswered message. Closes the others while the AI attendant is switched on. */
+/**
+ * Calls staff if an idle chat has an unanswered message. Otherwise closes the chat, but only if the AI attendant is on.
+ */
 export async function checkInactivity(): Promise<void> {
   // While WhatsApp is disconnected, no messages arrive. A chat that seems idle may not be idle, so none is closed.
   if (whatsappService.getStatus() !== 'CONNECTED') return;

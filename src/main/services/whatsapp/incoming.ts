@@ -58,7 +58,10 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   void arrival.then(() => announceMessage(chat, messageId, message.type));
 }
 
-/** Blanks a message that the customer has deleted, and its corrections. */
+/**
+ * Replaces a message that the customer deleted, and its corrections, with a placeholder. They only await an answer if
+ * an unanswered message of this chat led to an order.
+ */
 function blankDeleted(externalId: string): void {
   const isCorrection = startsWith(messages.externalId, `${externalId}/`);
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
@@ -170,7 +173,8 @@ async function failAfterLimit(): Promise<never> {
 }
 
 /**
- * Tells the screens and the AI attendant of a stored message. `type` is the type that the message had when it arrived.
+ * Tells the screens and the AI attendant of a stored message. If its type is no longer `type`, it was deleted
+ * meanwhile.
  */
 function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const stored = db
