@@ -23,7 +23,10 @@ import { leaveToStaff } from './whatsapp/who-answers';
 class ZarnZapService {
   private running = false;
 
-  /** Begins to connect in the background. `getSessionStatus` returns the current state. */
+  /**
+   * Starts connecting to WhatsApp, but doesn't wait for the connection. Call `getSessionStatus` to see its current
+   * state.
+   */
   start(): void {
     if (this.running) return;
     this.running = true;

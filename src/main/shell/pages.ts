@@ -66,7 +66,7 @@ export class Page implements CallingWindow {
     else this.takeChoice(message);
   }
 
-  /** Call this when the page was closed or reloaded. Requests that wait for the user to choose files then get none. */
+  /** Call this when the page was closed or reloaded. Requests still waiting for a file choice receive no files. */
   forget(): void {
     pages.delete(this);
     for (const choice of this.choices.values()) choice.resolve([]);

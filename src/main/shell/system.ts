@@ -81,7 +81,10 @@ export async function quit(): Promise<void> {
   process.exit();
 }
 
-/** Ends the program and starts it again with the same command line. */
+/**
+ * Ends the program and starts it again with the same arguments. The new one starts only when this one exits, because
+ * two can't run at once.
+ */
 async function relaunch(): Promise<void> {
   process.once('exit', () => {
     const args = [...process.execArgv, ...process.argv.slice(1)];

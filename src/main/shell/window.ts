@@ -9,7 +9,6 @@ export interface ChosenFile {
  * The window that sent a request. The request's handler uses it to send events to this window or open a file dialog.
  */
 export interface CallingWindow {
-  /** Sends an event to this window alone. */
   send<E extends EventName>(event: E, payload: Events[E]): void;
   /** Opens the system's file dialog in the window. Null if the user chose nothing. */
   chooseFile(options: { accept: string[] }): Promise<ChosenFile | null>;

@@ -77,7 +77,7 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
   } catch (error) {
     console.error('[Main] Erro ao abrir a janela:', error);
   }
-  // The address contains the secret key. `console.log` would also write it to the log file.
+  // Don't use `console.log` here: it would also write the address, which contains the secret key, to the log file.
   process.stdout.write(`Janela: ${shell.url}\n`);
 }
 

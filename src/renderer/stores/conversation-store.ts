@@ -94,7 +94,10 @@ let pollTimer: ReturnType<typeof setInterval> | undefined;
 export const useConversationStore = create<ConversationState>()((set, get) => {
   /** The ids of the messages that `addMessage` has handled. It ignores a second call with the same message. */
   const seen = new Set<number>();
-  /** Counts the changes to carts. If one is made while a cart is loading, the loaded cart is outdated. */
+  /**
+   * Counts changes to AI sessions, which contain the carts. If the number rises while a session is loading, the loaded
+   * session is outdated.
+   */
   let sessionChanges = 0;
   /**
    * For each chat, a promise that resolves when its last message was sent or has failed. The next message waits for it.

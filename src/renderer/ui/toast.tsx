@@ -19,7 +19,7 @@ export interface ToastOptions {
 /** Maps the `id` of each visible toast to the id that the toast library has given it. */
 const shownById = new Map<string, string | number>();
 
-/** The id that all toasts of `toast.invalid` share. */
+/** All toasts of `toast.invalid` share this id, so that a new one replaces the last instead of piling up. */
 export const INVALID = 'invalid';
 
 const show =
@@ -49,7 +49,10 @@ export const toast = {
   info: show('info'),
   warning: show('warning'),
   error: show('error', 7000),
-  /** Says what the user must still enter or choose. */
+  /**
+   * Shows an error about missing or invalid input. A new one replaces the last, so that repeated attempts don't fill
+   * the screen.
+   */
   invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
   /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
   loading: show('loading'),
@@ -65,7 +68,8 @@ function watchToasts(frame: HTMLElement | null) {
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      // A toast that has moved ignores clicks for a moment, because the user may have aimed at another button.
+      // A toast whose right edge has moved ignores clicks for a moment, because the user may have aimed at another
+      // button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);

@@ -21,7 +21,8 @@ export type MenuChoice = 'cloud' | 'local';
  * How this computer is connected with the restaurant's cloud account:
  * - `offline`: not connected. Each sign-in tries again.
  * - `two-menus`: the owner must choose between this computer's menu and the cloud's.
- * - `unreadable-menu`: the owner must decide whether to replace the cloud's menu.
+ * - `unreadable-menu`: the cloud's menu can't be read, so the owner must decide whether this computer's menu replaces
+ *   it.
  */
 export type CloudLink = 'connected' | 'offline' | 'two-menus' | 'unreadable-menu';
 

@@ -5,7 +5,10 @@ export interface CancellationReason {
   description: string;
 }
 
-/** These requests succeed only if iFood accepts them. `externalOrderId` is iFood's id of the order. */
+/**
+ * Requests about an order, whose id at iFood is `externalOrderId`. An `Outcome` is a success only if iFood has accepted
+ * the request.
+ */
 export interface IFoodOrderChannels {
   'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;
   'ifood:readyToPickup': (order: { externalOrderId: string }) => Outcome;

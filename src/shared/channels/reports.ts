@@ -167,7 +167,10 @@ export interface OrderHistoryEntry {
   updatedAt: string;
 }
 
-/** If a request's dates are invalid, the response isn't a `Failure`, but a report whose figures are empty or 0. */
+/**
+ * The figures of a report, or a `Failure` if it can't be made. Invalid dates give a report with empty or zero figures
+ * instead.
+ */
 type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {

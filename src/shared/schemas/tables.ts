@@ -7,7 +7,10 @@ import { roundPart } from '../utils/table-bill';
 import { cents, flag, number, recordId, text, wholeNumber } from './fields';
 import { orderLines } from './orders';
 
-/** The schemas of requests about tables and their bills. Such requests also come from the waiters' phones. */
+/**
+ * These schemas check requests about tables and bills. Some come from the waiters' phones, so their data can't be
+ * trusted.
+ */
 
 /** The number by which staff know the table. It isn't the table's id. A text such as "5" is accepted, too. */
 const tableNumber = z.coerce.number().pipe(wholeNumber('Número da mesa').min(1, 'Informe o número da mesa'));

@@ -104,12 +104,13 @@ export const CHANGED = {
   switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
   all: 511, // all of the parts above
-  onlyOurOptions: 512, // delete the dish's options that exist only at iFood
+  // Not a change, but an instruction: when the dish is sent, delete its options that exist only at iFood.
+  onlyOurOptions: 512,
   optionsOffSale: 1024,
 } as const;
 export const MENU_MATCH = {
   keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
-  isOurMenuOlder: 2, // our menu comes from an old backup: take prices and sold-out dishes from the marketplace's menu
+  isOurMenuOlder: 2, // our menu comes from an old backup, so the marketplace's prices and sold-out marks replace ours
   notesAllOptions: 4,
 } as const;
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;

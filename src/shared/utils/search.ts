@@ -21,7 +21,10 @@ const withoutPrefix = (phone: string): string =>
 /** Returns the phone number, or the text as it was typed if it contains no digits. */
 const numberOrText = (number: string, typed: string): string => number.replaceAll('+', '') || typed.trim();
 
-/** The digits of a phone number without the country code. Unlike `phoneDigits`, this adds no 9 to a mobile number. */
+/**
+ * The digits of a phone number without Brazil's country code. Unlike `phoneDigits`, it doesn't add the 9 that older
+ * mobile numbers lack.
+ */
 export const dialledDigits = (phone: string): string => numberOrText(withoutPrefix(phone), phone);
 
 export const phoneDigits = (phone: string): string =>

@@ -1,7 +1,10 @@
 import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
-/** Returns the available products of a category. A search text is looked up in all categories. */
+/**
+ * Returns the available products whose names match the search text. Without a search text, returns those of the
+ * category, or all if it is null.
+ */
 export function findProducts(
   products: ProductSummary[],
   search: string,

@@ -29,7 +29,7 @@ function playFile(source: string, volume: number): Promise<void> {
 
 interface Tone {
   frequency: number;
-  /** When the tone starts, in seconds after the first tone. `length` is in seconds, too. */
+  /** The seconds from the start of the first tone to the start of this one. `length` is in seconds, too. */
   start: number;
   length: number;
 }

@@ -7,7 +7,6 @@ import { useState } from 'react';
 import { SessionDetails } from './components/SessionDetails';
 import { SessionList } from './components/SessionList';
 
-/** The page on which managers check the cash sessions. */
 export function CashControlPage() {
   const history = useRequest(IpcChannel.CASH_HISTORY, []);
   const open = useRequest(IpcChannel.CASH_CURRENT, []).data?.session;

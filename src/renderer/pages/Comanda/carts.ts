@@ -21,7 +21,7 @@ export interface CartLine {
 
 interface Order {
   lines: CartLine[];
-  /** The ids of the guests' open orders, by which the restaurant's computer notices that the guests have moved. */
+  /** The ids of the table's open orders. If these orders are now at another table, the guests have moved there. */
   bill?: number[];
   /** The guests' new table. Set when the order is refused because the guests have moved. */
   movedTo?: number;

@@ -24,7 +24,7 @@ export function placeAt(path: string): Place {
 
 /** What the browser's history stores with each page. */
 interface Entry {
-  /** The paths that the phone's back key leads to, oldest first. */
+  /** The paths of the earlier pages. The phone's back key opens the last one first. */
   trail: string[];
   /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;

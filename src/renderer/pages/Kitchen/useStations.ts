@@ -11,7 +11,7 @@ export function useStations() {
   // Loaded again every five minutes: the board stays open for weeks, and the menu changes meanwhile.
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { every: 300_000 });
   const stations = categories.data ?? [];
-  // If the chosen category was deleted, the board shows the orders of all stations.
+  // Each menu category is a kitchen station. If the chosen one was deleted, the board shows the orders of all stations.
   const stationId = stations.some(({ id }) => id === chosenId) ? chosenId : null;
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, stationId === null ? null : [stationId], {
     every: 10_000,

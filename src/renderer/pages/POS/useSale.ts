@@ -35,7 +35,8 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // `recovery` is part of the page's React key. A new value makes React create the sale screen again.
+        // A new `recovery` value changes the page's React key, so the sale screen is created again, with the recovered
+        // cart.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };

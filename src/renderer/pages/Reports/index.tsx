@@ -16,7 +16,6 @@ import { REPORTS, type ReportTools } from './reports';
 
 const TABS = REPORT_TYPES.map((value) => ({ value, label: REPORTS[value].label, icon: REPORTS[value].icon }));
 
-/** The page with the reports on sales, products, customers and staff for a chosen period. */
 export default function ReportsPage() {
   const { invoke } = useIpc();
   const [tab, setTab] = useState<ReportType>('resumo');

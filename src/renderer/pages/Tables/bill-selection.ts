@@ -8,7 +8,10 @@ export interface BillItemSelection extends BillLine {
   remainingQty: number;
   selectedQty: number;
   selected: boolean;
-  /** The number of equal parts into which staff have divided each unit. Missing if the line isn't divided. */
+  /**
+   * The number of equal shares into which each unit is split, so that guests can pay for one dish together. Missing if
+   * it isn't split.
+   */
   virtualParts?: number;
 }
 
@@ -51,7 +54,10 @@ export const shareAmong = (items: BillItemSelection[], people: number): BillItem
 
 const MOST_PARTS = 60;
 
-/** Returns into how many equal parts a unit must be divided to get this quantity: 5 for 0.4, which is 2 of 5 parts. */
+/**
+ * Returns the smallest number of equal parts into which a unit must be split to get this quantity: 5 for 0.4 (two
+ * fifths). Undefined if it exceeds 60.
+ */
 function partsIn(quantity: number): number | undefined {
   for (let parts = 1; parts <= MOST_PARTS; parts++) {
     const count = quantity * parts;

@@ -62,7 +62,10 @@ export const settings = sqliteTable('settings', {
   updatedAt: text('updated_at').notNull().default(now),
 });
 
-/** Each backup contains a random id (`mark`). At a restore, it shows whether the backup was made from this database. */
+/**
+ * Each backup leaves the same random `mark` here and in its file. At a restore, this shows whether it came from this
+ * database.
+ */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),

@@ -278,7 +278,10 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
   } as const;
 }
 
-/** After a search, only the products found get new prices, so the question must not say "all products". */
+/**
+ * Describes the products whose prices will change, for the confirmation question. After a search, these are only the
+ * products found.
+ */
 function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
   if (!('categoryName' in scope)) return `${count} produtos selecionados`;
   const found = count === 1 ? 'o produto encontrado na' : `os ${count} produtos encontrados na`;

@@ -23,7 +23,10 @@ export type ProductFields = Required<ProductFormValues>;
 export type ProductFormState = UseFormReturn<ProductFields>;
 export type ProductControl = ProductFormState['control'];
 
-/** Only changed fields are saved, because sales, purchases or other staff may have changed the product meanwhile. */
+/**
+ * Returns only the fields that staff have changed. Saving all fields would undo what sales, purchases or other staff
+ * have changed meanwhile.
+ */
 export function changesOfProduct(
   before: ProductFields,
   values: ProductFields,

@@ -17,7 +17,6 @@ interface CouponsProps {
   onSave: (change: EntryChange<DigitalMenuCoupon>) => Promise<boolean>;
 }
 
-/** Lists the web menu's coupons, with buttons to add, switch off and remove them. */
 export function Coupons({ coupons, onSave }: CouponsProps) {
   const { open, dialog, add, actionsOf } = usePromotions(EMPTY_COUPON, onSave);
 
