@@ -173,7 +173,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('a waiter who corrects an order while it is still being sent can send the correction as a second order', async () => {
+test('if a waiter changes an order while it is still being sent, the changed order can be sent as a second order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');

@@ -53,7 +53,7 @@ test('the database migrations fail with a clear error if their folder is missing
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('repeating a first start that failed halfway creates no second restaurant and keeps the stored settings', async () => {
+test('if the program’s first start failed halfway, the next start creates no second restaurant and keeps the stored settings', async () => {
   writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
@@ -62,7 +62,7 @@ test('repeating a first start that failed halfway creates no second restaurant a
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('migration 0055 clears a backup’s record of id changes if none of its orders and messages got a new id', async () => {
+test('migration 0055 empties a joined backup’s record of new ids if its orders and messages kept their ids', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -114,7 +114,7 @@ test.each([
 );
 
 test.each([false, true])(
-  'a dish added after a restore never gets the id of a deleted dish (old database damaged: %s)',
+  'a dish added after a backup was restored never gets a deleted dish’s id; the replaced database was damaged: %s',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";
@@ -161,21 +161,24 @@ test.each([
       `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
     ],
   ],
-])('if a restore changes our menu, the changes are queued for iFood and 99Food: %s', async (_what, undone, told) => {
-  const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
+])(
+  'menu changes that come from restoring a backup are queued to be sent to iFood and 99Food: %s',
+  async (_what, undone, told) => {
+    const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
     INSERT INTO product_extra_groups (id, product_id, name) VALUES (1, 1, 'Borda');
     INSERT INTO extra_group_items (id, group_id, name) VALUES (1, 1, 'Catupiry');
     INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
-  write(file, menu + undone);
-  write(incomingFile(file), menu);
-  const restored = await restore();
-  const queued = restored.prepare(`SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || changed
+    write(file, menu + undone);
+    write(incomingFile(file), menu);
+    const restored = await restore();
+    const queued = restored.prepare(`SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || changed
     FROM menu_sync_queue WHERE platform <> 'digital_menu' ORDER BY 1`);
-  expect(queued.pluck().all()).toEqual(told);
-  restored.close();
-});
+    expect(queued.pluck().all()).toEqual(told);
+    restored.close();
+  },
+);
 
 test("a restore doesn't reconnect iFood and 99Food if they were disconnected after the backup", async () => {
   write(
@@ -421,7 +424,7 @@ test("restoring another computer's backup keeps this computer's orders, under ne
   restored.close();
 });
 
-test('this computer’s orders get their old ids back when staff undo the restore of another computer’s backup', async () => {
+test('if staff restore another computer’s backup and then undo it, this computer’s orders have their old ids again', async () => {
   writeTwoComputers();
   const former = `${file}.former`;
   copyFileSync(file, former);

@@ -178,7 +178,7 @@ test('an administrator who registered offline can sign in even if the cloud refu
   expect((await signIn()).user.email).toBe(BENTA.email);
 });
 
-test('this computer keeps its cloud account’s token when the owner goes through the setup screens a second time without internet', async () => {
+test('if the owner repeats the setup without internet, the computer keeps the token of its cloud account', async () => {
   await register();
   goOffline();
   await register({ isRegister: false });
@@ -289,7 +289,7 @@ test.each([
   ['cloud', ['Massas']],
   ['local', ['Sopas']],
 ] as const)(
-  'an owner who signs in with different menus in the cloud and on this computer keeps the chosen one: %s',
+  'if the cloud and this computer have different menus, the owner keeps the menu chosen at sign-in: %s',
   async (menu, names) => {
     openCloudAccount();
     goOffline();
@@ -304,7 +304,7 @@ test.each([
   },
 );
 
-test('if the owner keeps this computer’s menu, restaurant details missing here are still copied from the cloud', async () => {
+test('if the owner keeps the computer’s menu instead of the cloud’s, missing restaurant details are still copied from the cloud', async () => {
   const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
   const config = {
     restaurantName: 'Cantina antiga',
@@ -368,7 +368,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user who is already signed in stays signed in when the cloud’s refusal of their password arrives late', async () => {
+test('a user who was signed in before the slow cloud responded stays signed in if it then refuses their password', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });
@@ -387,7 +387,7 @@ test("if this computer doesn't know the password yet, signing in waits for the c
   expect(await signIn('nova')).toMatchObject({ cloud: 'connected' });
 });
 
-test('a password changed while the cloud is still answering a sign-in is sent to the cloud at the next sign-in', async () => {
+test('if a user changes the password during a slow cloud sign-in, the next sign-in sends the new password to the cloud', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });

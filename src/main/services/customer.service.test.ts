@@ -30,7 +30,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('if the caller asks to keep the name, registering a known phone number under another name changes nothing', () => {
+test('`register` with the option "name" leaves a customer unchanged if their phone number is already registered under another name', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, isTaken: true });

@@ -235,7 +235,7 @@ describe("changing an order's status", () => {
     expect(announced.at(-1)).toMatchObject({ event: 'order:statusChanged', payload: { status: 'cancelled' } });
   });
 
-  test('if the customer cancels an order, the notice for staff says so', () => {
+  test('if a customer cancels an order, the notice for staff names the customer as the one who cancelled it', () => {
     const orderId = sell({ source: 'whatsapp' });
     const announced = recordAnnouncements();
     orderService.cancelOrder(orderId, 'Mudou de ideia', 'customer');

@@ -383,7 +383,7 @@ describe('invoices', () => {
     }
   });
 
-  test('ZarnFood finds the product for an invoice’s item by the item’s name first, then by the supplier’s code', () => {
+  test('when a supplier’s invoice is imported, its items are matched to products by name first, then by the supplier’s code', () => {
     const newProductData = { categoryId };
     const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
       purchaseService.createFromNFe(

@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('guests who pay only part of a table’s bill can use the discounts of all the table’s orders', () => {
+  test('guests who pay for one of a table’s orders can also use the discounts of its other orders', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });

@@ -300,7 +300,7 @@ test.each([
   ['a page that another program serves on the phone', 403, { Origin: 'http://localhost:8080' }],
   ['ZarnFood’s own page', 200, { Origin: 'own' }],
 ])(
-  'other websites can’t use ZarnFood’s server: a request from %s gets the status %d',
+  'ZarnFood’s server answers its own pages but refuses requests from other websites: a request from %s gets the status %d',
   async (_page, status, headers: Record<string, string>) => {
     if (headers.Origin === 'own') headers.Origin = address();
     const call = httpRequest(`${address()}/status`, { headers }).end();

@@ -261,7 +261,7 @@ describe('messages from customers', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('after a customer asks for their data to be deleted, staff keep the chat when the customer writes again', async () => {
+  test('if a customer who asked for deletion of their data writes again, staff handle the chat, not the AI attendant', async () => {
     await greet();
     whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
     whatsapp.write(phone, { text: 'Obrigada' });
@@ -339,7 +339,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('the AI attendant takes a chat back at the customer’s next message after it was switched off and on again', async () => {
+  test('after the AI attendant was switched off and on again, it takes a chat back at the customer’s next message', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const base64 = Buffer.from('Abrem hoje?').toString('base64');
@@ -357,7 +357,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('the AI attendant leaves a chat to staff if a message arrives that was written before a backup was restored', async () => {
+  test('a chat goes to staff, not to the AI attendant, if its message is older than the last backup restore', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -993,7 +993,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant continues a chat once it is on again, even if it was switched off while answering', async () => {
+  test('the AI attendant, switched off in the middle of an answer, continues the chat after it is switched on again', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1106,7 +1106,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant answers a customer’s reply to staff in a chat that was closed meanwhile, not only with the welcome text', async () => {
+  test('when a customer replies to staff in a closed chat, the AI attendant answers instead of only sending the welcome text', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);

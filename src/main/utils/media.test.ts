@@ -25,7 +25,7 @@ test.each([
   expect(resolvePhysicalPath(stored)).toBe(file);
 });
 
-test('an absolute path in the data folder is converted to a relative one', () => {
+test('the absolute path of a picture or sound file is converted to a path relative to the data folder', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));

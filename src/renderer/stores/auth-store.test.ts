@@ -45,7 +45,7 @@ test.each(['desktop', 'browser'] as const)('a stored session survives a restart 
 });
 
 test.each(['desktop', 'browser'] as const)(
-  'signing in without "Manter conectado" deletes the session that an earlier sign-in has stored: %s',
+  'signing in without the option "Manter conectado" (stay signed in) deletes the session stored by an earlier sign-in: %s',
   async (host) => {
     hosts[host]();
     let store = await start();

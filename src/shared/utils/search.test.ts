@@ -31,7 +31,7 @@ test('a phone number with the area code 55 keeps these two digits, although 55 i
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
 });
 
-test('phoneDigits adds the missing digit 9 only to old Brazilian mobile numbers, not to landline or foreign numbers', () => {
+test('phoneDigits doesn’t add the mobile digit 9 to a landline number or a foreign number', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });

@@ -186,7 +186,7 @@ test.each([
   ['financial:upsertCategory', { id: 99, name: 'Gás' }, 'não encontrada'],
   ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
 ])(
-  'an invalid request to the books is refused: %s with %j gives an error that contains "%s"',
+  'an invalid bookkeeping request is refused: %s with %j gives an error that contains "%s"',
   async (channel, request, text) => {
     const error = expect.stringContaining(text) as string;
     expect(await ask(channel, request)).toMatchObject({ success: false, error });

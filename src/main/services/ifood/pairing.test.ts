@@ -55,7 +55,7 @@ test('a new installation of ZarnFood restores the pairing with iFood from the cl
   }
 });
 
-test('an iFood store that is connected on another computer moves to this one only when staff take it over', async () => {
+test('an iFood store stays connected to its first computer until staff take the connection over on another one', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week' } });
   await copySession();
@@ -97,7 +97,7 @@ test('an iFood store that is connected on another computer moves to this one onl
   account.ifoodSession!.keeper = keeper;
 });
 
-test('staff are told that their iFood store is connected on another computer once the central server is reachable again', async () => {
+test('once the central server is reachable again, staff are told that their iFood store is connected on another computer', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -291,7 +291,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   },
 );
 
-test('iFood gets the status changes made while it was disconnected once it is paired again, except for old or cancelled orders', async () => {
+test('when iFood is paired again, ZarnFood sends it the missed status changes, except those of old or cancelled orders', async () => {
   await pair();
   const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
   for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();

@@ -153,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'an event from 99Food is dropped, and staff are notified, after processing it has failed for some minutes: the event %s',
+    'ZarnFood drops an event from 99Food and notifies staff if it can’t process the event for some minutes: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];
@@ -226,7 +226,7 @@ describe('orders', () => {
     ['in ZarnFood', 'confirmed', 2, ['confirm']],
     ['on 99Food’s tablet', 'new', 1, []],
   ] as const)(
-    'with automatic confirmation on, ZarnFood confirms new 99Food orders unless staff accept them on 99Food’s tablet: accepted %s, status "%s"',
+    'ZarnFood automatically confirms new 99Food orders unless the shop is set to accept them on 99Food’s tablet: accepted %s, status "%s"',
     async (_place, status, method, actions) => {
       writeSetting('global_auto_confirm', true);
       await ninefoodService.setConfirmMethod({ method });
@@ -367,7 +367,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
   });
 
-  test('accepting a cancellation request cancels the order only if 99Food accepts the answer', async () => {
+  test('if staff accept a cancellation request, the order isn’t cancelled until 99Food has accepted their answer', async () => {
     const order = place();
     await ordersPolling.poll();
     await ask('cancel', order);
@@ -394,7 +394,7 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'new', total, externalCancellationRequested: false }]);
   });
 
-  test('when staff accept the cancellation of a delivered 99Food order, the money expected for it leaves the financial records', async () => {
+  test('when staff accept the cancellation of a delivered 99Food order, its expected payment is removed from the financial records', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
     for (const order of [eaten, returned]) move(order, 'delivered');
@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('pairing a 99Food store again cancels the pending retry to delete it from the central server', async () => {
+  test('a 99Food store that is paired again stays on the central server, even if deleting it there had failed before', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -508,7 +508,7 @@ describe('the store', () => {
     expect(peer.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
-  test('order statuses that changed while a 99Food store was disconnected are sent to 99Food after the next pairing', async () => {
+  test('after a 99Food store is connected again, 99Food gets the order statuses that changed while the store was disconnected', async () => {
     const placed = [place(), place()];
     await ordersPolling.poll();
     const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));

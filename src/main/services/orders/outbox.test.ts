@@ -83,7 +83,7 @@ test('if the marketplace keeps refusing an order’s status, ZarnFood gives up a
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('an order’s status counts as sent if the marketplace refuses a retry because it already has that status', async () => {
+test('if a marketplace already has an order’s status, a refused retry of that status counts as sent', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);

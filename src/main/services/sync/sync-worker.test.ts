@@ -328,7 +328,7 @@ test('if a platform refuses a new dish, the stored error says which platform it 
   });
 });
 
-test('deleted dishes are still taken off sale at iFood while sending another dish to iFood keeps failing', async () => {
+test('deleted dishes are taken off sale at iFood even if the update of another dish keeps failing there', async () => {
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
@@ -864,7 +864,7 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('replacing ZarnFood’s menu with iFood’s switches a category back on if iFood wasn’t told yet that it is off', async () => {
+test('a category that is off only in ZarnFood is on again after staff replace the menu with iFood’s', async () => {
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
   await after(5);
   menuService.updateCategoryStatus({ categoryId, active: false });
@@ -873,7 +873,7 @@ test('replacing ZarnFood’s menu with iFood’s switches a category back on if 
   expect(menuService.getProducts()).toMatchObject([{ available: true }]);
 });
 
-test('connecting a store to iFood changes only the prices and availability of the dishes already there', async () => {
+test('when a store is connected to iFood, the dishes already at iFood get only their iFood price and availability from ZarnFood', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];

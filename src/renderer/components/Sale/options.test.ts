@@ -28,7 +28,7 @@ test.each([
   ['a third one is ignored if two are allowed', sauces, [22, 21], 23, [22, 21]],
   ['an option can be deselected if the maximum is reached', sauces, [22, 21], 22, [21]],
 ])(
-  'pressing an option selects or deselects it, up to the maximum of its option group: %s',
+  'pressing an option selects or deselects it, but never selects more options than its group allows: %s',
   (_what, from, chosen, pressed, expected) => {
     expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
   },

@@ -57,7 +57,7 @@ test.each([
   ['"waiting" 45 minutes before', '2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
   ['"late" five minutes after', '2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
 ])(
-  'the kitchen’s screen marks a scheduled order as "waiting" from one hour before delivery and as "late" after its delivery time: %s',
+  'a scheduled order turns "waiting" on the kitchen’s screen an hour before delivery, and "late" after its delivery time: %s',
   (_case, deliveryDateTime, urgency, waitingTime) => {
     const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
     expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });

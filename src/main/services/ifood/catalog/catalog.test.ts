@@ -266,7 +266,7 @@ test('an item code that staff change in ZarnFood is sent to iFood, even after iF
   expect(itemAt('Margherita').externalCode).toBe('PIZ-MAR');
 });
 
-test('a dish keeps its code in ZarnFood when ZarnFood’s menu is uploaded again after being deleted at iFood', async () => {
+test('if the menu was deleted at iFood, uploading it again doesn’t change a dish’s code in ZarnFood', async () => {
   addCategory('Pizzas');
   const { id } = add({ externalCode: 'PIZ-MAR' });
   await catalog.syncLocalToIfood();
@@ -279,7 +279,7 @@ test.each([
   ['iFood’s ids are stored with our dishes', false],
   ['iFood’s ids were lost in a restore', true],
 ])(
-  'if staff give a dish another dish’s ZarnFood id as its code, iFood still lists two separate items: %s',
+  'iFood still lists two dishes as separate items when one dish’s code equals the other dish’s ZarnFood id: %s',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -353,7 +353,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('uploading our menu keeps the photo of a dish that has a photo only at iFood', async () => {
+  test('uploading our menu to iFood doesn’t delete a dish’s photo there if the dish has no photo in ZarnFood', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photoAtIfood = itemAt('Margherita').imagePath;
@@ -374,7 +374,7 @@ describe('uploading', () => {
     expect(itemAt('Margherita').imagePath).toBe('');
   });
 
-  test('a dish’s photo in ZarnFood replaces the one that iFood has', async () => {
+  test('uploading our menu to iFood replaces a dish’s photo there with the dish’s photo from ZarnFood', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photoAtIfood = itemAt('Calabresa').imagePath;
@@ -565,7 +565,7 @@ describe('single products', () => {
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.status).toBe('UNAVAILABLE');
   });
 
-  test('sending a dish to iFood fails if an extra has run out but iFood doesn’t take that extra off sale', async () => {
+  test('sending a dish to iFood fails if iFood doesn’t respond to the request to take a sold-out option off sale', async () => {
     const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, 'fail');
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
@@ -678,7 +678,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('when staff switch a category off and on again, its dishes are back on sale at iFood, except those that staff don’t sell at marketplaces', async () => {
+  test('switching a category off and on puts its dishes back on sale at iFood, except those not sold at marketplaces', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -686,7 +686,7 @@ describe('many products at once', () => {
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
   });
 
-  test('a category that iFood refuses to switch off is still switched off in ZarnFood, and the change is queued for iFood', async () => {
+  test('if iFood refuses to switch off a category, ZarnFood switches it off anyway and queues the change for iFood', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -752,7 +752,7 @@ describe('many products at once', () => {
     },
   );
 
-  test('if staff change a dish while iFood is taking it off sale, the dish is queued for iFood again', async () => {
+  test('a dish that staff change while iFood is taking it off sale is queued to be sent to iFood again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -768,7 +768,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish that gets another dish’s code while iFood takes that one off sale is sent to iFood again', async () => {
+  test('a dish is queued for iFood again if it got another dish’s code while iFood was taking the other off sale', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -819,7 +819,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('a dish that missed an upload because its category was off is queued for iFood when the category is switched on', async () => {
+test('switching a category on again queues its dishes for iFood if an upload left them out while it was off', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });

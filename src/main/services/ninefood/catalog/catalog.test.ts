@@ -73,7 +73,7 @@ const withBread: Partial<NewProduct> = {
 };
 
 describe('uploading', () => {
-  test('an upload to 99Food contains the whole menu with our ids, prices in cents and options', async () => {
+  test('an upload to 99Food contains the whole menu, with ZarnFood’s ids, the options, and prices in cents', async () => {
     addCategory('Lanches');
     const off = addCategory('Jantar', false);
     addCategory('Vazia');
@@ -130,7 +130,7 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
-  test('if 99Food refuses to take a sold-out dish off sale while photos are being uploaded, ZarnFood soon tries again', async () => {
+  test('if 99Food refuses to take a sold-out dish off sale during a menu upload, ZarnFood tries again before the upload ends', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -171,7 +171,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('99Food is told only once for each new dish that it is off sale, even if the photos upload slowly', async () => {
+  test('99Food gets only one off-sale request for each new unavailable dish, even if the photos upload slowly', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -273,7 +273,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'the error says why 99Food refused a new dish, even if uploading the whole menu instead also fails (case: %s)',
+    'the error says why 99Food refused a new dish, even if the fallback upload of the whole menu fails too: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -447,7 +447,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     Object.assign(second!, { app_item_id: '99', status: 2 });
   }
 
-  test('staff aren’t asked to choose a menu if 99Food only has an older version of ZarnFood’s menu', async () => {
+  test('if 99Food only has an older version of ZarnFood’s menu, staff aren’t asked which of the two menus to keep', async () => {
     renumberMenu(calabresa);
     retryAll();
     await pass();
@@ -494,19 +494,22 @@ describe('after our menu was uploaded', () => {
   test.each([
     ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
     ['deleted', (id: number) => menuService.deleteProduct(id)],
-  ])('a dish that was downloaded from 99Food and renamed goes off sale at 99Food when it is %s', async (_how, end) => {
-    peer.catalog.menu.items.push({ ...combo });
-    peer.catalog.menu.categories[0]!.app_item_ids.push('c');
-    await catalog.downloadCatalogFromNinefood();
-    const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
-    menuService.updateProduct({ id, name: 'Combo da casa' });
-    end(id);
-    await pass();
-    menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
-    await pass();
-    expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
-    expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
-  });
+  ])(
+    'even if staff have renamed a dish downloaded from 99Food, it goes off sale there when it is %s',
+    async (_how, end) => {
+      peer.catalog.menu.items.push({ ...combo });
+      peer.catalog.menu.categories[0]!.app_item_ids.push('c');
+      await catalog.downloadCatalogFromNinefood();
+      const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
+      menuService.updateProduct({ id, name: 'Combo da casa' });
+      end(id);
+      await pass();
+      menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
+      await pass();
+      expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
+      expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
+    },
+  );
 
   test('if staff change a dish’s photo and then sort the menu, 99Food gets the new photo', async () => {
     const shown = new Set();
@@ -640,7 +643,7 @@ test('while 99Food is still replacing its old menu with ZarnFood’s, an old dis
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('uploading a new dish while 99Food is still replacing its menu with ZarnFood’s doesn’t bring back 99Food’s old dishes', async () => {
+test('99Food’s old dishes stay deleted if a new dish is uploaded while 99Food is still replacing its menu', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -744,7 +747,7 @@ describe('downloading', () => {
     },
   );
 
-  test('if 99Food sets no limits for an option group, downloading its menu keeps the limits set in ZarnFood', async () => {
+  test('if 99Food doesn’t limit how many options can be chosen, downloading its menu keeps an option group’s limits from ZarnFood', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
