@@ -131,10 +131,6 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/**
- * Copies this database's backup marks into the backup being restored. Afterwards, its earlier backups are still
- * recognised as its own.
- */
 export const COPY_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;

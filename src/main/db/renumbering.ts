@@ -3,10 +3,8 @@ import type Database from 'better-sqlite3';
 import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from './backup-marks';
 
 /*
- * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
- *
- * The backup's order 101 keeps its id. If the backup's last order is 150, this computer's order 1 becomes order 151. A
- * customer who is in both databases gets the id from the backup.
+ * Restores another computer's backup without losing this computer's orders. If both computers have an order 101, the
+ * backup's order keeps its id, and this computer's order gets a new one.
  *
  * The SQL uses three databases:
  * - `backup`: the backup, to which this computer's rows are copied.

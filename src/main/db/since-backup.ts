@@ -15,10 +15,6 @@ import {
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
-/**
- * How many ids new rows skip after a backup replaces a damaged database, so that they don't reuse ids given out since
- * the backup.
- */
 const SKIPPED_IDS = 1000;
 
 export function dropFinishedTasks(backup: Database.Database): void {
@@ -41,12 +37,7 @@ export function noteRestore(backup: Database.Database): void {
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);
 }
 
-/**
- * Copies rows that a restore must not lose from the current database to the backup. Call this between closing and
- * replacing the database.
- */
 export function keepAcrossRestore(file: string): void {
-  // An empty database, to which the backup and this computer's database are attached.
   const connection = new Database(':memory:');
   connection.function('phone_digits', { deterministic: true }, phoneDigits);
   try {

@@ -58,7 +58,6 @@ async function report<Figures, Nothing = never>(
     return await read();
   } catch (error) {
     loggerService.error('Reports', `Erro ao ${action}`, error);
-    // An invalid request, such as one with a wrong period, gets an empty report. Other errors are returned as failures.
     return nothing !== undefined && isRefusal(error) ? nothing : failureOf(error);
   }
 }

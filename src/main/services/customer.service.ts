@@ -58,8 +58,6 @@ export class CustomerService {
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // Prefers the customer with exactly these digits. Another may have the number without the 9 that Brazil has added
-    // to mobile numbers.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 

@@ -114,10 +114,6 @@ export class FinancialService {
   }
 }
 
-/**
- * Finds this dispute's refund if it's already booked. A booking without a dispute id counts too, because it may be the
- * same refund.
- */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db
     .select({ id: cashMovements.id })

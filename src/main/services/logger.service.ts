@@ -221,10 +221,6 @@ function openDayLog() {
   }
 }
 
-/**
- * Formats a log entry's time, such as "2026-12-25T20:40:01.123-03:00". A date formatter would slow down every sale,
- * because sales are logged.
- */
 function localTime(now: Date): string {
   const ahead = -now.getTimezoneOffset();
   const [hours, minutes] = [Math.abs(ahead) / 60, Math.abs(ahead) % 60].map((part) =>

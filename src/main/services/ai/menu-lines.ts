@@ -14,7 +14,6 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const options = line.extras?.length ? optionsOf(product.id) : [];
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const prices = options.filter((option) => isCalled(option, name)).map((option) => option.price);
-    // Options may share a name: a combo's first drink is free, the second isn't. Any of their prices is valid.
     if (prices.includes(price)) return price;
     return prices.at(-1) ?? price;
   };

@@ -21,10 +21,6 @@ const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
-/**
- * One caller's wrong guesses and waiting time. Times come from `performance.now()`, because correcting the computer's
- * clock doesn't change them.
- */
 interface Caller {
   mayTryAt: number;
   /** The time when all mistakes are forgotten. Each new mistake adds 5 minutes. */

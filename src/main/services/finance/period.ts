@@ -28,7 +28,6 @@ export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL
 
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
-/** Returns SQL that converts a stored UTC time to local time. The period shows which clock changes to allow for. */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {
   const changes = clockChanges(start.getTime(), end.getTime());
   const shift = (instant: number) => sql`${`${-new Date(instant).getTimezoneOffset()} minutes`}`;

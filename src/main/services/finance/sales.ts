@@ -18,7 +18,6 @@ import {
 
 // Defines which orders count as sold and which as paid, for the register, the reports and the exports.
 
-/** A guest's payment for part of a table's bill is a row of `orders`, but doesn't count as an order. */
 export const isOrder = eq(orders.isBillPayment, false);
 
 export const isCancelled = eq(orders.status, 'cancelled');
@@ -38,10 +37,6 @@ export const holdsMoney = not(wasPaidInParts);
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/**
- * The part of `total` paid to the restaurant itself, or all of it if everything was paid online. At least 0, even if a
- * refund makes `total` less than `paidOnline`.
- */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];

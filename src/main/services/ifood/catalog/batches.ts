@@ -111,8 +111,6 @@ function resendChanged(field: Field, sent: Product[], codes: Map<string, string>
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
-    // iFood finds dishes by code. If staff moved this code to another dish during the request, that dish may have got
-    // the change.
     const dishWithThisCode = byCode.get(codes.get(tie));
     for (const now of [byTie.get(tie), dishWithThisCode]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);

@@ -31,10 +31,6 @@ export function addFormerPrices(platform: SyncPlatform): void {
   writeSetting('former_prices', { ...noted, [platform]: prices });
 }
 
-/**
- * Notes our current prices as the former prices, so that the next menu comparison recognises prices that have changed
- * since.
- */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };

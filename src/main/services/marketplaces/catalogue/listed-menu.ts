@@ -30,7 +30,6 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
-  /** The item's id at 99Food, if ZarnFood didn't upload the item. */
   ninefoodItem?: string;
   groups: ListedGroup[];
   /** The product's extras that belong to no option group. Only the web menu lists them apart from the groups. */
@@ -56,7 +55,7 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /** Returns the product's id at the marketplace, or '' if unknown. */
+  /** Returns the dish's id at the marketplace, or '' without one. */
   tieOf: (product: Product) => string;
   matchedItemOf?: (product: Product) => string;
   deletedItemKey?: (item: string) => string;
