@@ -207,6 +207,22 @@ test("two dishes with the same name keep their stock when the cloud's menu repla
   expect(db.select().from(products).all()).toMatchObject([{ stockQuantity: 4 }, { stockQuantity: 7 }]);
 });
 
+test("two dishes with the same name each get their own price when the cloud's menu replaces this computer's menu", () => {
+  const categoryId = menuService.createCategory({ name: 'Massas' }).id;
+  const [small, large] = [4, 7].map((stockQuantity) =>
+    menuService.createProduct({ categoryId, name: 'Lasanha', price: 30, manageStock: true, stockQuantity }),
+  );
+  const dishes = [
+    { localId: String(large!.id), name: 'Lasanha', price: 60 },
+    { localId: String(small!.id), name: 'Lasanha', price: 35 },
+  ];
+  restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas', products: dishes }] });
+  expect(db.select().from(products).all()).toMatchObject([
+    { price: 35, stockQuantity: 4 },
+    { price: 60, stockQuantity: 7 },
+  ]);
+});
+
 test('if staff keep this computer’s menu, its missing descriptions and pictures are filled in from the cloud’s menu', () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
