@@ -131,7 +131,7 @@ export const COPY_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-export const COPY_MARKS = `
+export const COPY_BACKUP_MARKS = `
   DELETE FROM backup.backup_marks;
   INSERT INTO backup.backup_marks SELECT * FROM present.backup_marks;
 `;

@@ -6,7 +6,7 @@ import { incomingFile } from './database-file';
 import {
   COPY_ALL_SALES,
   COPY_CHATS,
-  COPY_MARKS,
+  COPY_BACKUP_MARKS,
   COPY_MENU_LINKS,
   COPY_OPEN_ORDERS,
   COPY_PHONES,
@@ -15,7 +15,7 @@ import {
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
-const SKIPPED_IDS = 1000;
+const IDS_SKIPPED_AFTER_DAMAGE = 1000;
 
 export function dropFinishedTasks(backup: Database.Database): void {
   backup.exec(`
@@ -66,15 +66,15 @@ function copyKeptRows(connection: Database.Database, file: string): void {
   attempt(() => {
     const relation = compareWithBackup(connection);
     if (relation === 'same') {
-      return [COPY_MENU_LINKS, COPY_PHONES, COPY_CHATS, COPY_OPEN_ORDERS, COPY_MARKS].forEach(copy);
+      return [COPY_MENU_LINKS, COPY_PHONES, COPY_CHATS, COPY_OPEN_ORDERS, COPY_BACKUP_MARKS].forEach(copy);
     }
     if (relation === 'merged_with_another_computer') {
-      return [COPY_MENU_LINKS, COPY_PHONES, COPY_ALL_SALES + COPY_MARKS].forEach(copy);
+      return [COPY_MENU_LINKS, COPY_PHONES, COPY_ALL_SALES + COPY_BACKUP_MARKS].forEach(copy);
     }
     const offsets = relation === 'unrelated' ? undefined : relation;
     copyUnderNewIds(connection, file, offsets, () => connection.exec(COPY_ALL_SALES));
   });
   if (!failure) return;
   console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', failure);
-  connection.exec(`UPDATE backup.sqlite_sequence SET seq = seq + ${SKIPPED_IDS}`);
+  connection.exec(`UPDATE backup.sqlite_sequence SET seq = seq + ${IDS_SKIPPED_AFTER_DAMAGE}`);
 }

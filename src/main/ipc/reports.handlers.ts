@@ -49,15 +49,16 @@ export function registerReportsHandlers(): void {
   );
 }
 
-async function report<Figures, Nothing = never>(
+async function report<Figures, EmptyReport = never>(
   action: string,
   read: () => Promise<Figures>,
-  nothing?: Nothing,
-): Promise<Figures | Nothing | Failure> {
+  emptyReport?: EmptyReport,
+): Promise<Figures | EmptyReport | Failure> {
   try {
     return await read();
   } catch (error) {
     loggerService.error('Reports', `Erro ao ${action}`, error);
-    return nothing !== undefined && isRefusal(error) ? nothing : failureOf(error);
+    const isInvalidRequest = isRefusal(error);
+    return isInvalidRequest && emptyReport !== undefined ? emptyReport : failureOf(error);
   }
 }

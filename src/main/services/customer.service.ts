@@ -58,7 +58,8 @@ export class CustomerService {
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
+    const withSameDigits = found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone));
+    return withSameDigits ?? found[0];
   }
 
   nameIfUnnamed(known: Customer, name: string | null): Customer {

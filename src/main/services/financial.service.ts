@@ -88,7 +88,7 @@ export class FinancialService {
     attempt('Erro ao lançar reembolso', () => {
       const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
       if (!order) throw new Refusal('Pedido não encontrado');
-      const booked = findRefund(order.id, amount, disputeId);
+      const booked = findBookedRefund(order.id, amount, disputeId);
       if (booked) {
         if (disputeId) db.update(cashMovements).set({ disputeId }).where(eq(cashMovements.id, booked.id)).run();
         return;
@@ -114,7 +114,7 @@ export class FinancialService {
   }
 }
 
-const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
+const findBookedRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db
     .select({ id: cashMovements.id })
     .from(cashMovements)

@@ -8,7 +8,7 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { changesDrawer } from '@shared/utils/payment-methods';
 import { and, asc, eq, sql } from 'drizzle-orm';
 
-import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
+import { isReceived, paymentCount, amountPaidWithMethod, sumOf } from '../finance/sales';
 
 export function getSessionTotals(sessionId: number): SessionTotals {
   const session = findSession(sessionId);
@@ -62,7 +62,7 @@ export const salesOf = (sessionId: number): ShiftSales[] =>
     .select({
       method: sql<string>`${orders.paymentMethod}`,
       source: orders.source,
-      total: sumOf(receivedAmount),
+      total: sumOf(amountPaidWithMethod),
       count: paymentCount,
     })
     .from(orders)

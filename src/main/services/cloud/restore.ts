@@ -192,7 +192,7 @@ const WEB_MENU: MenuSource = {
  * marketplaces refer to the row.
  */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
-  const { found } = matchDishes(menu, WEB_MENU, { matchesNamesakesInOrder: true, usesIdsAsCodes: true });
+  const { found } = matchDishes(menu, WEB_MENU, { matchesNamesakesInOrder: true, codesMayBeOurIds: true });
   const known = new Map(found);
   // Deletes our dishes that aren't on the cloud's menu. Ingredients stay: they are never uploaded, so the cloud has no
   // copy.

@@ -17,7 +17,14 @@ import { and, asc, count, desc, eq, gt, gte, isNotNull, lte, notExists, type SQL
 
 import { getOrCreateCategory, listCategories } from './categories';
 import { isWithin, type Period } from './period';
-import { amountPaidToMarketplace, countOf, isReceived, isReceivedByRestaurant, receivedAmount, sumOf } from './sales';
+import {
+  amountPaidToMarketplace,
+  countOf,
+  isReceived,
+  isReceivedByRestaurant,
+  amountPaidWithMethod,
+  sumOf,
+} from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
 /** One of three lists that make up the books: payables and receivables, expenses paid from the register, or sales. */
@@ -152,7 +159,7 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
   const { id, paymentMethod, createdAt } = orders;
   const isEntry = and(isWithin(period, createdAt), isReceivedByRestaurant);
   const [sold] = await reader
-    .select({ total: sumOf(receivedAmount), count: count() })
+    .select({ total: sumOf(amountPaidWithMethod), count: count() })
     .from(orders)
     .where(isEntry);
   if (!sold?.count) return NOTHING;
@@ -162,7 +169,7 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
     count: isListed ? sold.count : 0,
     list: async (limit, offset) => {
       const rows = await reader
-        .select({ id, paymentMethod, total: receivedAmount.mapWith(roundToCents), createdAt })
+        .select({ id, paymentMethod, total: amountPaidWithMethod.mapWith(roundToCents), createdAt })
         .from(orders)
         .where(isEntry)
         .orderBy(asc(id))

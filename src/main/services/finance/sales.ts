@@ -37,7 +37,7 @@ export const holdsMoney = not(wasPaidInParts);
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
+export const amountPaidWithMethod = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
@@ -47,7 +47,7 @@ const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 export const isReceivedByRestaurant = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
 
 /** The part of an order's total that the customer paid online to the marketplace. */
-export const amountPaidToMarketplace = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${receivedAmount})`;
+export const amountPaidToMarketplace = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${amountPaidWithMethod})`;
 
 export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> =>
   sql<number>`total(${amount}) FILTER (WHERE ${counts})`.mapWith(roundToCents);

@@ -5,7 +5,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { addToOutbox } from '../orders/outbox';
 import { changesFor, removeIfUnchanged } from '../sync/queued-changes';
 import { enqueueMenuMatch } from '../sync/sync-queue';
-import { replaceFormerPrices } from './catalogue/former-prices';
+import { setFormerPricesToCurrent } from './catalogue/former-prices';
 import type { Marketplace } from './catalogue/listed-menu';
 import type { Integration } from './integration';
 import { findByExternalId } from './orders';
@@ -20,7 +20,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   const isFirstStore = isSame === undefined;
   // Stores today's prices as a baseline, so that the menu comparison can tell which prices staff have changed since
   // this store was connected.
-  replaceFormerPrices(marketplace, { isFirstStore });
+  setFormerPricesToCurrent(marketplace, { isFirstStore });
   enqueueMenuMatch(marketplace.platform, MENU_MATCH.keepsSetPrices);
 }
 

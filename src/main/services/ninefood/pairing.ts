@@ -8,7 +8,7 @@ import { z } from 'zod';
 
 import { replyOrRefuse, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { replaceFormerPrices, addFormerPrices } from '../marketplaces/catalogue/former-prices';
+import { setFormerPricesToCurrent, addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { NINEFOOD, NINEFOOD_ITEM } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
@@ -129,7 +129,7 @@ function forgetItemIds(): void {
 }
 
 function noteStorePrices(): void {
-  if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
+  if (ninefood.isActive() && !findQueuedMatch('ninefood')) setFormerPricesToCurrent(NINEFOOD);
 }
 
 /** Disconnects the store. Its data at the central server is deleted as soon as the server can be reached. */

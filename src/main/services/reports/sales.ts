@@ -9,7 +9,7 @@ import { sumMoney } from '@shared/utils/money';
 import { and, count, gt, type SQL, sql } from 'drizzle-orm';
 
 import { isWithin, localTime, type Period, periodOf } from '../finance/period';
-import { countOf, holdsMoney, isOrder, isSold, paymentCount, receivedAmount, sumOf } from '../finance/sales';
+import { countOf, holdsMoney, isOrder, isSold, paymentCount, amountPaidWithMethod, sumOf } from '../finance/sales';
 
 export const readPeriod = (request: ReportPeriod): Period => {
   const { startDate, endDate } = readInput(reportPeriod, request);
@@ -59,9 +59,9 @@ export async function amountsByMethod(counts: SQL | undefined): Promise<SalesByM
   const rows = await reader
     .select({
       method: orders.paymentMethod,
-      total: sumOf(receivedAmount),
+      total: sumOf(amountPaidWithMethod),
       count: paymentCount,
-      online: sumOf(sql`${orders.total} - ${receivedAmount}`),
+      online: sumOf(sql`${orders.total} - ${amountPaidWithMethod}`),
       onlineCount: countOf(gt(orders.paidOnline, 0)),
     })
     .from(orders)

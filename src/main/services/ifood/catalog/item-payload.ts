@@ -48,7 +48,8 @@ export function buildIfoodPayload(
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
-    return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
+    const wasRemovedInZarnFood = !stored && isSentPicture(photo);
+    return images.get(stored ?? '') ?? (wasRemovedInZarnFood ? '' : photo);
   };
   const groups = unchanged(CHANGED.options)?.optionGroups ?? groupsFor(offer, listedItem, photoOf, changed);
   const options = groups.flatMap((group) => group.options);

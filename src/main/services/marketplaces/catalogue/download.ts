@@ -4,7 +4,7 @@ import { Refusal } from '@main/utils/errors';
 import { loggerService } from '../../logger.service';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
-import { replaceFormerPrices, addFormerPrices } from './former-prices';
+import { setFormerPricesToCurrent, addFormerPrices } from './former-prices';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
 import type { ListedCategory, Marketplace } from './listed-menu';
 
@@ -29,7 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      if (replace) replaceFormerPrices(from);
+      if (replace) setFormerPricesToCurrent(from);
       else addFormerPrices(from.platform);
       return imported;
     });

@@ -31,7 +31,7 @@ export function addFormerPrices(platform: SyncPlatform): void {
   writeSetting('former_prices', { ...noted, [platform]: prices });
 }
 
-export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
+export function setFormerPricesToCurrent({ platform, priceColumn }: Marketplace, { isFirstStore = false } = {}): void {
   const specialPrices = isFirstStore ? {} : readPrices(priceColumn);
   const prices = { ...readPrices('price'), ...specialPrices };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });

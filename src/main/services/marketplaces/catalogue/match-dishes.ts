@@ -15,12 +15,12 @@ interface Options {
   /** Ids of marketplace items whose dishes staff have deleted in ZarnFood. They aren't matched with newer dishes. */
   deleted?: ReadonlySet<string>;
   matchesNamesakesInOrder?: boolean;
-  usesIdsAsCodes?: boolean;
+  codesMayBeOurIds?: boolean;
 }
 
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, matchedItemOf = tieOf, deletedItemKey = String, platform } = source;
-  const { deleted, matchesNamesakesInOrder, usesIdsAsCodes } = options;
+  const { deleted, matchesNamesakesInOrder, codesMayBeOurIds } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
       const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
@@ -30,7 +30,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   let free = readDishes().map(({ product, category }) => {
     // 99Food never gets the codes that staff type, so its menu can't contain them.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
-    const code = typed ?? (usesIdsAsCodes ? String(product.id) : '');
+    const code = typed ?? (codesMayBeOurIds ? String(product.id) : '');
     return { product, signs: signsOf(product, { tie: matchedItemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {

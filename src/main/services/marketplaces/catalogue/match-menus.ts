@@ -37,7 +37,7 @@ interface MatchOptions {
    * True if a dish's id may be its code at this marketplace: ZarnFood sends the id when the dish has no code of its
    * own.
    */
-  usesIdsAsCodes?: boolean;
+  codesMayBeOurIds?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
   isOurMenuOlder?: boolean;
@@ -58,10 +58,10 @@ export const readListingRequest = (changed: number): MatchOptions => ({
 export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
-  { usesIdsAsCodes, keepsSetPrices = true, isOurMenuOlder = false, notesAllOptions = false }: MatchOptions = {},
+  { codesMayBeOurIds, keepsSetPrices = true, isOurMenuOlder = false, notesAllOptions = false }: MatchOptions = {},
 ) {
   const deleted = new Set(readSetting('deleted_items'));
-  const { tied, found, ...others } = matchDishes(menu, from, { deleted, usesIdsAsCodes });
+  const { tied, found, ...others } = matchDishes(menu, from, { deleted, codesMayBeOurIds });
   const matched = [...tied, ...found];
   tieCategories(menu);
   for (const pair of matched) tieDish(pair);

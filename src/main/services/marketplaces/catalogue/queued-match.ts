@@ -13,7 +13,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
     const listing = findQueuedMatch(from.platform);
     if (!listing) return;
     const { unknown, unclear, matchedCount } = matchMenus(from, menu, {
-      usesIdsAsCodes: true,
+      codesMayBeOurIds: true,
       ...readListingRequest(listing.changed),
     });
     removeIfUnchanged([listing]);

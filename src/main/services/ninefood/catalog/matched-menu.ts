@@ -56,7 +56,7 @@ export class MatchedMenu {
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
     const deleted = new Set(readSetting('deleted_items'));
-    const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { usesIdsAsCodes: true, deleted });
+    const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { codesMayBeOurIds: true, deleted });
     this.matched = [...tied, ...found];
     const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
     this.unmatched = [...unknown, ...unclear, ...deletedHere];
