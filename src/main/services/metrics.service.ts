@@ -32,10 +32,6 @@ export class MetricsService {
   }
 }
 
-/**
- * Collects the current sales and order figures for the central server. It reads the fields by these names, so don't
- * rename them.
- */
 async function takeSnapshot(now: Date) {
   const day = dayOf(now);
   const today = { start: startOfDay(day), end: startOfDay(day, 1) };

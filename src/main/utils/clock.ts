@@ -31,8 +31,6 @@ export function passedSince(time: Date | number): number {
   // never too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
-    // Allow a tolerance of LEAST_CORRECTION_MS, because smaller corrections of the computer's clock aren't recorded in
-    // `clockOffsets`.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(offset ?? clockOffsets.at(-1)!));

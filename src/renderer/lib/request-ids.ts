@@ -1,4 +1,3 @@
-/** A request that is sent again unchanged keeps its id. */
 export function requestIds(): (request: object) => string {
   let content = '';
   let id = '';

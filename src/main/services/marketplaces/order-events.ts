@@ -29,10 +29,7 @@ interface Marketplace {
   /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
-  /**
-   * Confirms the order at the marketplace, and resolves to the order's status there. After a refusal, this is `new`.
-   * Rejects if ZarnFood should try again, for example after a timeout.
-   */
+  /** Confirms the order and returns its status at the marketplace. */
   confirm: (orderId: string) => Promise<OrderStatus>;
   /** Books what the marketplace owes for an order. A second call for the same order changes nothing. */
   payOut: (order: Order, terms: PayoutConfig) => void;
@@ -64,9 +61,6 @@ export class OrderEvents {
     marketplaces.set(marketplace.source, this);
   }
 
-  /**
-   * True if later events (`next`) show that the order is finished or already cooked, so that staff needn't act on it.
-   */
   isOver(since: Date, next: OrderStatus[]): boolean {
     // Some restaurants set "on its way" before they start cooking, so an early "on its way" doesn't end the order.
     const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;

@@ -35,7 +35,6 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   return namesake?.id ?? null;
 }
 
-/** Leaves out ingredients: they are never sold, and a supplier's code could be mistaken for a dish's code. */
 const readMenu = (): Known[] =>
   db
     .select({

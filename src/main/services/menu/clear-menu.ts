@@ -23,7 +23,6 @@ interface Spared {
   staysAtMarketplaces?: boolean;
 }
 
-/** Deletes all dishes that aren't `spared`, and then all empty categories. Call this inside a transaction. */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
   writeSetting('former_prices', {});

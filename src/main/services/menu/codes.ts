@@ -52,8 +52,6 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
 /** Makes sure that no two dishes have the same code, as they may in an imported menu. */
 export function makeCodesUnique(): void {
   const hasIdAsCode = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
-  // Dishes whose code is only their id come last. The first dish keeps a shared code, and that should be one whose code
-  // staff chose.
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(hasIdAsCode, asc(products.id)).all();
   const owners = new Map<string, Product>();
   const takenItems = new Set<string>();

@@ -16,10 +16,6 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
-/**
- * Joins item id, dish code and product id with colons. If the code is empty or contains a colon, the item id replaces
- * it.
- */
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
 

@@ -13,10 +13,6 @@ import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
 
-/**
- * Throws if the bill's total is no longer `shown`, the total that staff saw. The error's text names `due`, the amount
- * to collect now.
- */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
   throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);

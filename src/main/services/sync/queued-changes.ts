@@ -59,10 +59,6 @@ export function noteUploaded(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isUnchanged(change)).run();
 }
 
-/**
- * Sends a change again after `seconds`, because 99Food is still processing an uploaded menu, which may lack the change
- * and would undo it.
- */
 export const repeatIn = (seconds: number, change: QueuedChange, { evenIfUploaded = false } = {}): void =>
   void db
     .update(menuSyncQueue)
@@ -119,10 +115,6 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
 
 const LOOK_AGAIN_S = 60;
 
-/**
- * Marks the change as undecided and retries it in a minute, because staff may solve the problem on the platform's own
- * page.
- */
 export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)

@@ -95,8 +95,6 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     transaction(() => handOver(chat, 'endless'));
     return false;
   }
-  // Transcribes the customer's voice notes from the time when the AI attendant was off, because the AI model gets these
-  // messages as well.
   await Promise.all(unreadForStaff(conversationId).slice(-HISTORY_LENGTH).map(readOut));
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
@@ -168,8 +166,6 @@ export function endDelivered(orderId: number): void {
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || wasLeftToStaff(id) || haveStaffSpokenLast(id)) return;
-  // Closes the chat only if the cart is empty. `getSession` leaves out the delivered order's dishes, so any dishes in
-  // the cart are for another order that the customer has begun.
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }

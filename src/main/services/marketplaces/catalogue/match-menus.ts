@@ -25,7 +25,7 @@ import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
  * How a marketplace's menu is compared with ZarnFood's:
  *
  * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish.
- * - Each menu keeps its own prices. If staff have since changed a price in ZarnFood, the marketplace gets the new one.
+ * - Each menu keeps its own prices.
  * - A dish that is sold out in ZarnFood goes off sale at the marketplace.
  * - After an old backup was restored, prices and sold-out dishes are copied from the marketplace's menu.
  */
@@ -140,8 +140,6 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
-  // The queue only tells that some option of this dish changed, so treat the price and status of all its options as
-  // unsent.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
 

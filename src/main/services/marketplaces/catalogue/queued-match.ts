@@ -34,8 +34,6 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
             `${name}: está à venda no ${from.name}, mas não está no ZarnFood. Cadastre-o ou remova-o do ${from.name}.`,
         ),
     ];
-    // Only for iFood: if an upload would delete dishes at 99Food, staff were already asked whether to keep ZarnFood's
-    // menu or 99Food's.
     if (lines.length > 0 && from.platform === 'ifood')
       notificationsService.notifyOfMenu(`Produtos do ${from.name} que não batem com o seu cardápio`, lines);
   });

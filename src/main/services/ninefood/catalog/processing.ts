@@ -23,10 +23,6 @@ export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
-/**
- * True if our last menu upload contained a queued change of this record, which stays queued until it is also sent by
- * itself.
- */
 export const isUploaded = (type: SyncEntityType, id: number): boolean =>
   changesFor('ninefood').some(
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',

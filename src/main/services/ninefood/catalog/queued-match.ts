@@ -72,8 +72,6 @@ function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     if (!wasUploadedFromZarnFood) return true;
-    // An id in another format means that staff added this on 99Food's own page. Uploads keep it (see
-    // `MatchedMenu.extend`), so it isn't lost.
     if (!hasOurIdFormat(tie)) return false;
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
