@@ -237,6 +237,18 @@ test('if two dishes already have the same code, staff can still change a dish’
   expect(menuService.updateProduct({ id, externalCode: 'X-1', price: 7 })).toMatchObject({ price: 7 });
 });
 
+test('if two dishes share a code, it stays with the dish for which staff typed it, not the one with that id', () => {
+  const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
+  const code = String(margherita.id);
+  const store = (id: number, externalCode: string) =>
+    db.update(products).set({ externalCode }).where(eq(products.id, id)).run();
+  store(margherita.id, `item:${code}:prod`);
+  store(calabresa.id, code);
+  menuService.importCatalog(JSON.stringify({ categories: [], products: [] }));
+  expect(menuService.getProduct(calabresa.id)!.externalCode).toBe(code);
+  expect(menuService.getProduct(margherita.id)!.externalCode).not.toBe(code);
+});
+
 test('if one product in a bulk change is invalid, none of the products is changed', () => {
   const [first, second] = [add(), add()];
   db.delete(menuSyncQueue).run();

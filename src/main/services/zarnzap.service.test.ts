@@ -691,6 +691,17 @@ describe('orders of the attendant', () => {
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
   });
 
+  test('a chat stays open after the delivery if staff have begun the customer’s next order in the cart', async () => {
+    const pizza = restaurant.addProduct();
+    const conversationId = await greet();
+    place({ items: [{ productId: pizza.id }] });
+    await say('Uma pizza');
+    writeSession(conversationId, { cart: [line(pizza, 2)], state: { greeted: true } });
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    expect(chat().status).toBe('bot');
+    expect(getSession(conversationId).cart).toMatchObject([{ quantity: 2 }]);
+  });
+
   test('a chat is closed after the delivery, even if the customer has asked where the order is', async () => {
     restaurant.addProduct();
     await greet();

@@ -670,6 +670,19 @@ test('after an old backup is restored, ZarnFood’s prices and sold-out dishes a
   expect(menuService.getProduct(funghi)!.available).toBe(true);
 });
 
+test('an option’s price that staff change after restoring an old backup isn’t replaced by iFood’s old price', async () => {
+  const border = { name: 'Borda', items: [{ name: 'Catupiry', price: 5 }] };
+  const { id } = menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 50, extraGroups: [border] });
+  await after(5);
+  writeSetting('backup_is_new', true);
+  prepareRestoredData();
+  const [group] = menuService.getProduct(id)!.extraGroups;
+  const items = [{ id: group!.items[0]!.id, price: 8 }];
+  menuService.updateProduct({ id, extraGroups: [{ id: group!.id, items }] });
+  for (const _pass of [1, 2]) await after(5);
+  expect(ifoodPeer.catalog.items[0]!.optionGroups[0]!.options).toMatchObject([{ price: { value: 8 } }]);
+});
+
 test('connecting a store that already has an iFood menu adds only the missing dishes to iFood and keeps iFood’s prices', async () => {
   ifoodPeer.catalog.fillWithSample();
   const [calabresa] = [add('Calabresa', 45), add('Nova')];
