@@ -61,10 +61,10 @@ export class OrderEvents {
     marketplaces.set(marketplace.source, this);
   }
 
-  isOver(since: Date, next: OrderStatus[]): boolean {
+  isOver(eventTime: Date, laterStatuses: OrderStatus[]): boolean {
     // Some restaurants set "on its way" before they start cooking, so an early "on its way" doesn't end the order.
-    const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
-    return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
+    const isOld = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
+    return laterStatuses.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {

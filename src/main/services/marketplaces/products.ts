@@ -17,7 +17,7 @@ type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' |
 
 /** Finds the product in ZarnFood for an item that a customer has ordered. */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
-  const menu = readMenu();
+  const menu = readMenuWithoutIngredients();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
   const namesake = menu.find(isNamed);
 
@@ -35,7 +35,7 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
   return namesake?.id ?? null;
 }
 
-const readMenu = (): Known[] =>
+const readMenuWithoutIngredients = (): Known[] =>
   db
     .select({
       id: products.id,

@@ -16,8 +16,10 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
-export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
-  `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
+export function linkCode({ itemId, externalCode, productId = '' }: ExternalCode): string {
+  const isUsable = externalCode !== '' && !isComposite(externalCode);
+  return `${itemId}:${isUsable ? externalCode : itemId}:${productId}`;
+}
 
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;

@@ -13,9 +13,9 @@ import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
 
-export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
-  if (shown === undefined || shown === roundToCents(total)) return;
-  throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
+export function refuseChangedTotal(totalOnScreen: number | undefined, total: number, toCollect = total): void {
+  if (totalOnScreen === undefined || totalOnScreen === roundToCents(total)) return;
+  throw new Refusal(`A conta mudou: agora são ${formatMoney(toCollect)}. Confira com o cliente.`);
 }
 
 /** Marks an order as paid. Its status, such as `preparing`, doesn't change. */

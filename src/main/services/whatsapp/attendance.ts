@@ -95,7 +95,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     transaction(() => handOver(chat, 'endless'));
     return false;
   }
-  await Promise.all(unreadForStaff(conversationId).slice(-HISTORY_LENGTH).map(readOut));
+  const sentWhileAttendantWasOff = unreadForStaff(conversationId).slice(-HISTORY_LENGTH);
+  await Promise.all(sentWhileAttendantWasOff.map(readOut));
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   await aiService.processMessage(conversationId, said, ids);
@@ -167,7 +168,8 @@ export function endDelivered(orderId: number): void {
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || wasLeftToStaff(id) || haveStaffSpokenLast(id)) return;
   const { cart, state } = getSession(id);
-  if (cart.length === 0 && !state.orderData?.isBegun) close(id);
+  const hasBegunNextOrder = cart.length > 0 || state.orderData?.isBegun;
+  if (!hasBegunNextOrder) close(id);
 }
 
 /** True if staff wrote the last message of the chat. Automatic messages about the order's status don't count. */

@@ -140,7 +140,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
   const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
-  const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
+  const isAnyOptionUnsent = (unsent & (CHANGED.options | CHANGED.switched)) !== 0;
+  const unsentOfEachOption = isAnyOptionUnsent ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
 
   /**
@@ -180,7 +181,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   for (const { table, option, known } of pairOptions(from, pair)) {
     if (!known) continue;
     db.update(table)
-      .set(columnsFor(table, option, known, unsentOfOptions))
+      .set(columnsFor(table, option, known, unsentOfEachOption))
       .where(eq(table.id, known.id))
       .run();
   }

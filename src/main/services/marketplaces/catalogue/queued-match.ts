@@ -34,7 +34,8 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
             `${name}: está à venda no ${from.name}, mas não está no ZarnFood. Cadastre-o ou remova-o do ${from.name}.`,
         ),
     ];
-    if (lines.length > 0 && from.platform === 'ifood')
+    const wereStaffAskedBefore = from.platform === 'ninefood';
+    if (lines.length > 0 && !wereStaffAskedBefore)
       notificationsService.notifyOfMenu(`Produtos do ${from.name} que não batem com o seu cardápio`, lines);
   });
 }

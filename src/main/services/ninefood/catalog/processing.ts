@@ -23,7 +23,7 @@ export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
-export const isUploaded = (type: SyncEntityType, id: number): boolean =>
+export const isInLastMenuUpload = (type: SyncEntityType, id: number): boolean =>
   changesFor('ninefood').some(
     ({ entityType, entityId, status }) => entityType === type && entityId === id && status === 'uploaded',
   );

@@ -72,7 +72,8 @@ function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
   const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     if (!wasUploadedFromZarnFood) return true;
-    if (!hasOurIdFormat(tie)) return false;
+    const wasAddedAtNinefood = !hasOurIdFormat(tie);
+    if (wasAddedAtNinefood) return false;
     // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
     // purpose.
     if (!isAvailable) return false;

@@ -16,7 +16,7 @@ import type { MatchedMenu } from './matched-menu';
 import { NinefoodMenuCache } from './menu-cache';
 import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
 import { photoFor } from './pictures';
-import { isUploaded } from './processing';
+import { isInLastMenuUpload } from './processing';
 import { uploadMenu } from './upload';
 
 /*
@@ -137,7 +137,7 @@ async function sendOrUpload(
     if (!isRefusal(error, NOT_THERE)) throw error;
     // If our last menu upload contains the changed dish, 99Food is still processing that upload or has refused it.
     // Another upload wouldn't help.
-    if (isUploaded(type, id)) return;
+    if (isInLastMenuUpload(type, id)) return;
     refusal = error;
   }
   loggerService.warn(
