@@ -63,7 +63,6 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /** Whether staff have switched on the server for the waiters' phones. */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -99,7 +98,6 @@ export const SETTINGS = {
    * 50, iFood hasn't got our new price yet.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /** The options of each dish that exist only at iFood. */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /** The marketplaces' ids of dishes that staff have deleted in ZarnFood. */
   deleted_items: setting(z.array(z.string()), []),
@@ -126,10 +124,7 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /**
-   * ZarnFood's menu before a backup was restored. The marketplaces still show it, so only what the restored menu
-   * changes is sent to them.
-   */
+  /** ZarnFood's menu before a backup was restored. */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

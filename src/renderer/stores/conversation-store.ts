@@ -47,7 +47,6 @@ interface ConversationState {
   loading: boolean;
   /** The number of unread messages. Chats that the AI attendant handles alone aren't counted. */
   totalUnread: number;
-  /** What the AI attendant remembers of the selected chat. */
   activeSession: AiSession | null;
   /** The panel beside the messages: 'pos' shows the customer's order, 'info' the customer's data. */
   sidebarMode: 'pos' | 'info';

@@ -28,10 +28,6 @@ export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
  */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 
-/**
- * Which financial entries to list. Both dates are local days and included. Without dates, only entries stored in
- * `financial_records` are listed.
- */
 export interface EntriesRequest {
   startDate?: string;
   endDate?: string;

@@ -13,7 +13,6 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** 99Food's ids for our menu uploads that it hasn't processed yet, the oldest first. */
   uploadTasks?: string[];
-  /** True if the last upload deleted dishes that ZarnFood couldn't read. */
   deletesUnread?: boolean;
 }
 

@@ -25,7 +25,6 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /** Staff must fix a problem in one of the menus. */
   menu_differs: { marketplace?: string };
   /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };

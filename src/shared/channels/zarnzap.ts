@@ -21,10 +21,7 @@ export interface ZarnZapChannels {
    */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /**
-   * Connects to WhatsApp, even if the service is already switched on, when `zarnzap:start` does nothing. Despite the
-   * name, it downloads nothing.
-   */
+  /** Connects this computer to WhatsApp. */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 

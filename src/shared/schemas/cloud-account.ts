@@ -22,10 +22,6 @@ export const cloudAccount = z.looseObject({
 });
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
-/**
- * A new or changed user account that the central server hasn't received yet. To send a change, ZarnFood signs in there
- * with the former e-mail and password.
- */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),
   formerEmail: z.string().optional(),

@@ -42,10 +42,6 @@ export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' |
 
 export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
 
-/**
- * The total minus the part paid online, in reais. For orders paid fully online, it is the whole total, because their
- * `paidOnline` is 0.
- */
 export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
   Math.max(0, roundToCents(total - paidOnline));
 

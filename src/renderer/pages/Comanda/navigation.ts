@@ -28,7 +28,6 @@ interface Entry {
   trail: string[];
   /** Only stored with the sign-in page: the path of the page that opens when the waiter has signed in. */
   wanted?: string;
-  /** The ids of the guests' open orders. Set only in the history entry of a table's menu page. */
   bill?: number[];
 }
 

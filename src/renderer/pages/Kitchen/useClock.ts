@@ -12,8 +12,6 @@ export function useClock(everyTenSeconds: () => unknown): Date {
     worker.addEventListener('message', ({ data }: MessageEvent<Tick>) => {
       const time = new Date(data.timestamp);
       setNow(time);
-      // Run `everyTenSeconds` when a new ten-second period begins. Waiting for a second that ends in 0 could miss it,
-      // because ticks may be late.
       if (tenSecondsOf(time) === last) return;
       last = tenSecondsOf(time);
       everyTenSeconds();

@@ -33,10 +33,6 @@ export function useProductActions(reload: () => Promise<void>) {
     return true;
   }
 
-  /**
-   * Saves the changes from the product dialog, and this product's unsaved changes from the table, which the dialog has
-   * already shown.
-   */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };
     const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }, 'changes'), NOT_SAVED);

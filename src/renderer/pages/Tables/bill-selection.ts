@@ -66,10 +66,6 @@ function partsIn(quantity: number): number | undefined {
   return undefined;
 }
 
-/**
- * How much of a bill line is unpaid and selected: counted in parts, such as thirds, if `isSplit` is true, otherwise in
- * units.
- */
 export interface FractionParts {
   isSplit: boolean;
   /** Into how many parts one unit is divided. Not used if `isSplit` is false. */

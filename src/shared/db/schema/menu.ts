@@ -46,10 +46,6 @@ export const products = sqliteTable('products', {
   stockUnit: text('stock_unit').notNull().default('un'),
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
-  /**
-   * The date of the newest invoice whose goods have arrived. If an older invoice's goods arrive later, their cost
-   * doesn't replace `costPrice`, but may be averaged into it.
-   */
   costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
   maxStockThreshold: real('max_stock_threshold').notNull().default(0),
@@ -110,7 +106,6 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
-    /** Bits of `CHANGED`, or of `MENU_MATCH` if `entityType` is 'listing'. */
     changed: integer().notNull().default(7),
     /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),

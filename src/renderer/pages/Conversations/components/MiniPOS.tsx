@@ -23,9 +23,6 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
-/**
- * Gives each chat's sale its id. The id survives a change of chats, so that a retry can't create the same order twice.
- */
 const saleIdsByChat = new Map<number, ReturnType<typeof requestIds>>();
 
 /**

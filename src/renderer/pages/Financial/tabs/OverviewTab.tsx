@@ -123,10 +123,6 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
   );
 }
 
-/**
- * Shows the total of orders paid online without a booked payout, with buttons to the tabs where staff can switch on
- * automatic booking.
- */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();
   return (
