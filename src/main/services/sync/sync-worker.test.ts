@@ -89,6 +89,10 @@ const told = (event: EventName) => announced.flatMap((each) => (each.event === e
 /** The progress events that are shown to staff. */
 const shown = (event: EventName) => (told(event) as SyncProgress[]).filter(({ isQuiet }) => !isQuiet);
 
+/** From now on, sending changes never counts as slow, so staff see no progress, even if the computer is busy. */
+const countAsQuick = () => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+afterEach(() => void vi.useRealTimers());
+
 /** Sends the changes that are due within so many seconds, as if that time had already passed. */
 async function after(seconds: number): Promise<void> {
   const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
@@ -97,6 +101,7 @@ async function after(seconds: number): Promise<void> {
 }
 
 test('if staff edit a dish several times in a row, each platform gets only the final values, and only once', async () => {
+  countAsQuick();
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const id = add('Margherita');
@@ -110,6 +115,7 @@ test('if staff edit a dish several times in a row, each platform gets only the f
   const changes = [ifoodPeer, ninefood, central].map(({ requests }) =>
     requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
   );
+  expect(shown('ifood:syncProgress')).toEqual([]);
   expect(told('ifood:syncProgress').slice(-2)).toMatchObject([
     { inProgress: true, step: 'Sincronizando produto (1/1)...', current: 1, total: 1 },
     { inProgress: false, success: true },
@@ -329,6 +335,7 @@ test('if a platform refuses a new dish, the stored error says which platform it 
 });
 
 test('deleted dishes are taken off sale at iFood even if the update of another dish keeps failing there', async () => {
+  countAsQuick();
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   ifoodPeer.behave(`${CATALOGUE}/items`, 'fail');
@@ -719,6 +726,7 @@ test.each([
 ])(
   'if 99Food’s menu has dishes that ZarnFood lacks, ZarnFood doesn’t change 99Food’s menu until staff %s',
   async (_how, press, kept) => {
+    countAsQuick();
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
     enqueueMenuMatch('ifood');
     await after(5);
