@@ -100,7 +100,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   },
 );
 
-test('saving a fixed delivery fee in the delivery rules also changes the fee in the restaurant’s profile', async () => {
+test('saving the delivery rules also changes the fixed fee and the delivery radius in the restaurant’s profile', async () => {
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
   const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
   expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });

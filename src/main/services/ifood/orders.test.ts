@@ -366,7 +366,7 @@ test('no kitchen ticket is printed for an iFood order that ZarnFood first sees o
       ...event(id + code, code, id),
       createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
     }));
-  await poll(...sentOut('old', 30), ...sentOut('new', 1));
+  await poll(...sentOut('old', 11), ...sentOut('new', 9));
   expect(stored()).toMatchObject([{ status: 'delivering' }, { status: 'delivering' }]);
   const papers = db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all();
   expect(papers.map(({ orderId }) => orderId)).toEqual([2]);

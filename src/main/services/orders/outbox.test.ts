@@ -57,8 +57,8 @@ test('after an outage, the marketplace gets all missed statuses of an order in t
 });
 
 test('if the marketplace keeps refusing an order’s status, ZarnFood gives up after a minute and sends the order’s next status', async () => {
-  // The marketplace answers `later` at first, and then always `unclear`. The first attempt mustn't time out: after a
-  // timeout, `unclear` would mean that the marketplace has the status already.
+  // The first attempt mustn't time out: after a timeout, `refusedOrAlreadySet` would mean that the marketplace has the
+  // status already.
   const answers: StatusAnswer[] = ['tryAgain'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {

@@ -54,7 +54,8 @@ test.each([
 
 test.each([
   ['"fresh" a day before', '2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
-  ['"waiting" 45 minutes before', '2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
+  ['"fresh" 61 minutes before', '2026-12-25T22:01:00Z', 'fresh', 'em cerca de 1 hora'],
+  ['"waiting" 60 minutes before', '2026-12-25T22:00:00Z', 'waiting', 'em cerca de 1 hora'],
   ['"late" five minutes after', '2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
 ])(
   'a scheduled order turns "waiting" on the kitchen’s screen an hour before delivery, and "late" after its delivery time: %s',
