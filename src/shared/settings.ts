@@ -30,6 +30,8 @@ const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((
 
 const copies = z.coerce.number().int().positive();
 
+const optionsOnlyAtIfood = z.record(z.string(), z.number().nullable());
+
 /** The data that ZarnFood keeps about the restaurant's store at a marketplace after the store was disconnected. */
 const formerStore = z.object({
   merchantId: z.string().nullable(),
@@ -98,7 +100,7 @@ export const SETTINGS = {
    * 50, iFood hasn't got our new price yet.
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
+  incomplete_dishes: setting(z.record(z.string(), optionsOnlyAtIfood), {}),
   /** The marketplaces' ids of dishes that staff have deleted in ZarnFood. */
   deleted_items: setting(z.array(z.string()), []),
 

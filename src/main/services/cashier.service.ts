@@ -19,7 +19,7 @@ import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import type { Changes } from '@shared/utils/changes';
 import { formatMoney, roundToCents, sumMoney } from '@shared/utils/money';
-import { amountToCollect } from '@shared/utils/order-totals';
+import { totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { paymentMethodLabel } from '@shared/utils/payment-methods';
 import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
@@ -109,7 +109,7 @@ export class CashierService {
       if (!session.countedSales) updateSession(session.id, { countedSales: salesOf(session.id) });
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
-      const returned = Math.min(amount ?? Infinity, amountToCollect(order));
+      const returned = Math.min(amount ?? Infinity, totalMinusPaidOnline(order));
       // Without an open session, no withdrawal is recorded. The next session begins with the cash that is left.
       if (!open || returned <= 0) return;
       addMovement(open.id, {

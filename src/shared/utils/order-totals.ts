@@ -42,7 +42,7 @@ export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' |
 
 export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
 
-export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
+export const totalMinusPaidOnline = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
   Math.max(0, roundToCents(total - paidOnline));
 
 /** The banknote that the customer will pay with, in reais. Null if they don't pay cash or need no change. */

@@ -7,7 +7,7 @@ import { orders } from '@shared/db/schema';
 import { orderPayment, type PayOrderRequest } from '@shared/schemas/orders';
 import { toSqlUtc } from '@shared/utils/dates';
 import { formatMoney, roundToCents } from '@shared/utils/money';
-import { amountDue, amountToCollect, goodsAmount } from '@shared/utils/order-totals';
+import { amountDue, goodsAmount, totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { paymentMethodCode } from '@shared/utils/payment-methods';
 import { eq } from 'drizzle-orm';
 
@@ -26,7 +26,7 @@ export function payOrder(request: PayOrderRequest): void {
     if (!order) throw new Refusal('Pedido não encontrado');
     if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
     if (order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
-    refuseChangedTotal(billTotal, order.total, amountToCollect(order));
+    refuseChangedTotal(billTotal, order.total, totalMinusPaidOnline(order));
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };

@@ -4,7 +4,7 @@ import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf, withoutPlatformNumber } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { sumMoney } from '@shared/utils/money';
-import { amountToCollect, banknoteFor, changeToGive, isMarketplace, linesToPay } from '@shared/utils/order-totals';
+import { banknoteFor, changeToGive, isMarketplace, linesToPay, totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { dialledDigits } from '@shared/utils/search';
 
 import {
@@ -100,7 +100,7 @@ function totals(order: Order, paidInParts: number, columns: number): Line[] {
 
 function payment(order: Order): Line[] {
   const { paymentMethod, paymentStatus, paidOnline } = order;
-  const due = amountToCollect(order);
+  const due = totalMinusPaidOnline(order);
   const note = banknoteFor(order);
   const method = stripAccents(translatePaymentMethod(paymentMethod));
   const lines = [

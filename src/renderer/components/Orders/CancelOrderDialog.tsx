@@ -2,7 +2,7 @@ import { formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Dialog, Field, Loaded, Notice, RadioGroup, TextArea, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
-import { amountToCollect } from '@shared/utils/order-totals';
+import { totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { useState } from 'react';
 
 import { PAYMENT_METHODS } from './payment-methods';
@@ -53,7 +53,7 @@ export function CancelOrderDialog({ order, onClose, onCancel, onRequestSent }: C
     >
       {order.paymentStatus === 'paid' && paidHere && (
         <Notice tone="warning" className="mb-4">
-          Já foi pago: devolva {formatCurrency(amountToCollect(order))} ao cliente ({paidHere.label}).
+          Já foi pago: devolva {formatCurrency(totalMinusPaidOnline(order))} ao cliente ({paidHere.label}).
         </Notice>
       )}
       {isIfood ? (

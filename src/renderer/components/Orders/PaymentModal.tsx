@@ -3,7 +3,7 @@ import { markAsMoved } from '@renderer/lib/stray-press';
 import { Button, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
-import { amountDue, amountToCollect } from '@shared/utils/order-totals';
+import { amountDue, totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { serviceFeeOn } from '@shared/utils/table-bill';
 import { useCallback, useRef, useState } from 'react';
@@ -110,7 +110,7 @@ export function PaymentModal({
     discount,
   };
   const { paidOnline = 0 } = bill;
-  const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
+  const due = totalMinusPaidOnline({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const note = method === 'cash' ? received : null;
 
   // Null if the order's payment method isn't one of this dialog's buttons, such as a payment through iFood.

@@ -7,7 +7,7 @@ import { create } from 'zustand';
 
 import { ask, SessionExpired } from './api';
 import { NoConnection, onReturn } from './connection';
-import { billShown, cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
+import { cartPath, currentPath, go, openOrdersShown, placeAt, returnTo, tablePath } from './navigation';
 import { notify } from './notices';
 import { reloadShownAnswers } from './useAnswer';
 
@@ -107,7 +107,7 @@ function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLin
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state === 'sending') return;
   const lines = change(cart?.lines ?? []);
-  const guests = cart ? guestsOf(cart) : { bill: billShown() };
+  const guests = cart ? guestsOf(cart) : { bill: openOrdersShown() };
   // Leave out the cart's `requestId`: the changed cart is a new order, and gets a new id when it is sent.
   storeCart(tableNumber, lines.length > 0 ? { state: 'filling', ...guests, lines } : undefined);
 }

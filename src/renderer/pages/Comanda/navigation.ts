@@ -48,10 +48,10 @@ export const usePath = (): string => useSyncExternalStore(subscribe, currentPath
 
 const entry = (): Entry => (history.state as Entry | null) ?? { trail: [] };
 
-export const billShown = (): number[] | undefined => entry().bill;
+export const openOrdersShown = (): number[] | undefined => entry().bill;
 
-export function go(path: string, bill?: number[]): void {
-  history.pushState({ trail: [...entry().trail, currentPath()], bill } satisfies Entry, '', path);
+export function go(path: string, openOrderIds?: number[]): void {
+  history.pushState({ trail: [...entry().trail, currentPath()], bill: openOrderIds } satisfies Entry, '', path);
   tell();
 }
 

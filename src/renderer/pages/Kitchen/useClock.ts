@@ -7,13 +7,14 @@ export function useClock(everyTenSeconds: () => unknown): Date {
   const [now, setNow] = useState(() => new Date());
 
   useEffect(() => {
-    let last = tenSecondsOf(new Date());
+    let lastPeriod = tenSecondsOf(new Date());
     const worker = createKitchenWorker();
     worker.addEventListener('message', ({ data }: MessageEvent<Tick>) => {
       const time = new Date(data.timestamp);
       setNow(time);
-      if (tenSecondsOf(time) === last) return;
-      last = tenSecondsOf(time);
+      const period = tenSecondsOf(time);
+      if (period === lastPeriod) return;
+      lastPeriod = period;
       everyTenSeconds();
     });
     worker.postMessage('start');

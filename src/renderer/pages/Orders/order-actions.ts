@@ -8,7 +8,7 @@ import type { Outcome } from '@shared/types/outcome';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
-import { amountToCollect } from '@shared/utils/order-totals';
+import { totalMinusPaidOnline } from '@shared/utils/order-totals';
 import type { Dispatch, SetStateAction } from 'react';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
@@ -132,7 +132,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
 
     // Reload the order, because somebody else may have changed its status in the meantime.
     const current = await read(order);
-    toast.success('Pagamento confirmado!', repeatChange(payment, current ? amountToCollect(current) : undefined));
+    toast.success('Pagamento confirmado!', repeatChange(payment, current ? totalMinusPaidOnline(current) : undefined));
     if (current?.status === 'ready' || current?.status === 'delivering') {
       if (needsCode(current)) ask({ name: 'deliveryCode', order: current });
       else {

@@ -3,7 +3,7 @@ import { cn, formatCurrency, formatTime, orderPaymentLabel } from '@renderer/lib
 import type { SessionOrder } from '@shared/channels/cash';
 import { groupBy } from '@shared/utils/group-by';
 import { sumMoney } from '@shared/utils/money';
-import { amountToCollect } from '@shared/utils/order-totals';
+import { totalMinusPaidOnline } from '@shared/utils/order-totals';
 import { CreditCard, type LucideIcon } from 'lucide-react';
 
 const ICONS: Readonly<Record<string, LucideIcon>> = PAYMENT_METHOD_ICONS;
@@ -29,7 +29,7 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
           </div>
           <p className="text-right">
             <strong className={cn('block', reasonUncounted(order) ? 'text-muted' : 'text-success')}>
-              {formatCurrency(sumMoney(parts.map(amountToCollect)))}
+              {formatCurrency(sumMoney(parts.map(totalMinusPaidOnline)))}
             </strong>
             <span className="text-muted text-sm">{formatTime(order.createdAt)}</span>
           </p>
