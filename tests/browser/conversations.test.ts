@@ -101,6 +101,40 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
   ]);
 });
 
+test('if the response to a WhatsApp chat’s order is lost, staff can leave the page, return and retry without a second order', async () => {
+  const countBefore = (await ask('orders:list')).length;
+  await press('Adicionar Produto');
+  await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
+  await page.keyboard.press('Enter');
+  await page.locator('::-p-aria([name="Retirada"][role="radio"])').click();
+  const finish = async () => {
+    await press('FINALIZAR PEDIDO');
+    await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
+    await press('Confirmar Recebimento');
+  };
+
+  // The hub creates the order, but the response to the first request is lost.
+  await page.evaluate(() => {
+    const hub = window.desktop!;
+    const { invoke } = hub;
+    hub.invoke = async (channel, ...args) => {
+      const answer = await invoke(channel, ...args);
+      if (channel !== 'pos:finalize') return answer;
+      hub.invoke = invoke;
+      throw new Error('Sem conexão');
+    };
+  });
+  await finish();
+  await see('Erro ao finalizar pedido');
+  await page.evaluate(() => (location.hash = '/kitchen'));
+  await page.waitForSelector('section[aria-label="Conversas"]', { hidden: true });
+  await page.evaluate(() => (location.hash = '/conversations'));
+  await page.locator('section[aria-label="Conversas"] li button').click();
+  await finish();
+  await see('Carrinho vazio');
+  expect(await ask('orders:list')).toHaveLength(countBefore + 1);
+});
+
 test('after staff have handed a chat back to the AI attendant, it answers the customer again', async () => {
   const countBefore = answers().length;
   await press('Devolver ao Bot');
