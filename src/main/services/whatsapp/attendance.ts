@@ -1,4 +1,4 @@
-import { setImmediate as tick } from 'node:timers/promises';
+import { setImmediate as tick, setTimeout as wait } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
 import { passedSince } from '@main/utils/clock';
@@ -35,6 +35,8 @@ const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /** Limits how many idle chats are closed or given to staff at once: each sends events to all screens. */
 const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
+/** A customer doesn't wait longer than this for the transcription of earlier voice notes. */
+const EARLIER_NOTES_LIMIT_MS = 10_000;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
 /**
@@ -96,7 +98,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     return false;
   }
   const sentWhileAttendantWasOff = unreadForStaff(conversationId).slice(-HISTORY_LENGTH);
-  await Promise.all(sentWhileAttendantWasOff.map(readOut));
+  const transcribed = Promise.all(sentWhileAttendantWasOff.map(readOut));
+  await Promise.race([transcribed, wait(EARLIER_NOTES_LIMIT_MS, undefined, { ref: false })]);
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   await aiService.processMessage(conversationId, said, ids);

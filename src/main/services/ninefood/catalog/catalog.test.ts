@@ -139,7 +139,8 @@ describe('uploading', () => {
     let now = performance.now();
     vi.spyOn(performance, 'now').mockImplementation(() => (now += 2000)); // as if each photo took two seconds
     meanwhile.set('/v3/image/image/uploadImage', () => {
-      peer.behave('/v3/item/item/updateItemStatus', { status: 200, body: { errno: 9, errmsg: 'Ocupado' } }, 1);
+      for (const path of ['updateItemStatus', 'list'])
+        peer.behave(`/v3/item/item/${path}`, { status: 200, body: { errno: 9, errmsg: 'Ocupado' } }, 1);
       menuService.toggleProductAvailability({ id, available: false });
       db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
     });

@@ -59,8 +59,9 @@ export async function sendSwitch(
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
       if (canSendWhole) {
-        const isStillSold = !isOnSale && (await menuCache.read()).findById(entityType, id) !== undefined;
-        return isStillSold ? 'stillSold' : 'incomplete';
+        const menu = await menuCache.read();
+        const mayBeListed = menu.partialReadError !== undefined || menu.findById(entityType, id) !== undefined;
+        return !isOnSale && mayBeListed ? 'stillSold' : 'incomplete';
       }
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
