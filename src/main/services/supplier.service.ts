@@ -105,7 +105,7 @@ function announceChange<Written>(supplier: Written): Written {
   return supplier;
 }
 
-/** Removes dots and dashes from a CNPJ or CPF. Letters stay, because newer CNPJs contain them. */
+/** Returns only the digits and letters of a CNPJ or CPF, with the letters in capitals. Newer CNPJs contain letters. */
 const plainTaxNumber = (number: string): string => number.replace(/[^\da-z]/gi, '').toUpperCase();
 
 export const supplierService = new SupplierService();

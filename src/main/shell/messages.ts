@@ -1,7 +1,7 @@
 /** The messages between a page of the program and the back end, sent as JSON over the page's WebSocket. */
 
 export type PageMessage =
-  /** A request. `session` is the token of the signed-in user. */
+  /** A request. Its answer has the same number in `call`. `session` is the token of the signed-in user. */
   | { call: number; channel: string; args: unknown[]; session?: string }
   /**
    * A file that the user has chosen. The next message contains its bytes. `chosen` is the id from the `choose` request.

@@ -15,7 +15,10 @@ export interface SoldItem {
 
 type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' | 'ninefoodItem'>;
 
-/** Finds the product in ZarnFood for an item that a customer has ordered. */
+/**
+ * Finds our product for an item that a customer has ordered: by 99Food's item id, then by our product id, the item's
+ * code or its name.
+ */
 export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
   const menu = readMenuWithoutIngredients();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());

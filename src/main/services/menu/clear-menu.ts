@@ -34,7 +34,8 @@ export function clearMenu(spared: Spared = {}): void {
   const clearedIds = dishes.all().map(({ id }) => id);
   if (!spared.staysAtMarketplaces) enqueueSync('product', clearedIds, 'delete');
 
-  // A dish that is also an ingredient of other dishes, such as a sauce, becomes a mere ingredient.
+  // Keep dishes that are also ingredients of other dishes, such as a sauce, as ingredients only, so that they aren't
+  // deleted below.
   db.update(products)
     .set({ productType: 'ingredient' })
     .where(and(isDish, eq(products.productType, 'both')))

@@ -23,7 +23,10 @@ export const tokenReply = z.object({
   shopName: text,
 });
 
-/** The data that the central server keeps about the paired store, such as the store's token from 99Food. */
+/**
+ * The central server's copy of the pairing with 99Food, including the store's token, so that another computer can take
+ * over.
+ */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });

@@ -14,7 +14,8 @@ import { createdAt } from './created-at';
 const isPaidAhead = and(
   eq(orders.isPaidAhead, true),
   eq(orders.status, 'delivered'),
-  // Some kitchens never mark an order as ready. So it counts as prepared an hour after it was placed.
+  // Only include orders from the last hour. Some kitchens never mark an order as ready, so it would otherwise count as
+  // unprepared forever.
   sql`${createdAt} > datetime('now', '-1 hour')`,
 );
 

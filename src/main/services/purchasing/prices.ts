@@ -4,7 +4,10 @@ import type { Product, PurchaseOrderItem } from '@shared/types/records';
 import { unitsIn } from '@shared/utils/stock';
 import { and, desc, eq, gt, inArray, isNotNull, ne, or, sql } from 'drizzle-orm';
 
-/** The cost of one stock unit. Undefined if the line's unit can't be converted, such as boxes to bottles. */
+/**
+ * Converts a purchase line's price to the price per unit in which the product is stocked. Undefined if the units can't
+ * be converted.
+ */
 export function costPerStockUnit(
   stockUnit: string,
   { unit, unitCost }: Pick<PurchaseOrderItem, 'unit' | 'unitCost'>,

@@ -46,7 +46,8 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
-  // If staff add the same ingredient on two screens at the same time, it still gets only one line.
+  // If an added ingredient already has a line, change that line instead. Staff may have just added it on another
+  // screen.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
   // A change contains only changed fields. If its line was deleted on another screen meanwhile, the ingredient is
   // unknown, and the change is dropped.

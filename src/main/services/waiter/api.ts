@@ -28,7 +28,8 @@ interface Live {
 export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()
     .onError(answerFailure)
-    // Counts wrong PINs for each IP address, so that one phone's wrong PINs don't lock out the other phones.
+    // Tells the PIN check which IP address is asking. It counts wrong PINs per address, so that one phone can't lock
+    // out the others.
     .use((c, next) => runForAddress(c.env.incoming.socket.remoteAddress ?? '', next))
     .route('/', bridge)
     .use(limitBody(LARGEST_BODY))

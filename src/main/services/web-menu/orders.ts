@@ -39,7 +39,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
       stored.push(webId.parse(id));
     } catch (error) {
       stillWaiting[String(id)] = madeAfter ?? lastAnswer;
-      if (madeAfter) continue; // staff were already notified of this order
+      if (madeAfter) continue; // this order already failed in an earlier run, and staff were notified then
       loggerService.error('DigitalMenuSync', `Falha ao processar pedido #${String(id)}:`, error);
       notificationsService.notifyWaitingWebOrder(String(name || 'Cliente'), textFor(error));
     }

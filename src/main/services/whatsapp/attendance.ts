@@ -164,7 +164,10 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, IDLE_CHATS_PER_CHECK);
 
-/** Closes the chat of a delivered order, if nothing else is going on in this chat. */
+/**
+ * After a delivery, closes the chat if the AI attendant handles it, no message awaits an answer, and the customer
+ * hasn't begun another order.
+ */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;

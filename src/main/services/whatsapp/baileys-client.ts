@@ -312,7 +312,10 @@ function readFile(
   return undefined;
 }
 
-/** Returns an address with the phone number if possible. An address that ends in "@lid" hides the number. */
+/**
+ * Returns a chat's WhatsApp address, in the form that contains the phone number if it is known. Addresses that end in
+ * "@lid" hide the number.
+ */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';
   if (!address.endsWith('@lid')) return address;

@@ -102,7 +102,8 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'Desconectando o WhatsApp...');
     clearTimeout(this.nextAttempt);
     const client = this.session?.client;
-    // From now on the events of this connection are ignored.
+    // Ignore this connection's events from now on: the logout closes it, which would otherwise look as if staff had
+    // unlinked this computer on the phone.
     this.session = undefined;
     try {
       await client?.logOut();

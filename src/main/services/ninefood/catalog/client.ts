@@ -29,7 +29,7 @@ export async function sendChange(what: string, body: object): Promise<unknown> {
 const id = z.union([z.string(), z.number()]).transform(String);
 const switched = z.object({ failed: strictListOf(id) });
 
-/** Puts a dish or an option on sale (1) or off sale (2). */
+/** Makes a dish or an option available (1) or unavailable (2) to 99Food's customers. */
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   const ids = { app_item_id: itemId, app_item_ids: [itemId] };
   const reply = switched.safeParse(await sendChange('item/updateItemStatus', { ...ids, status }));

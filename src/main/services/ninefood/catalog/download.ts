@@ -13,7 +13,7 @@ export async function downloadCatalogFromNinefood({
   const isReplacing = wipeLocal === true;
   const readMenu = async () => toListedMenu(await fetchMenu(), { isReplacing });
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
-  // The download has also found out which dishes at 99Food are ours. So the queue needn't do this again.
+  // The download has already matched 99Food's dishes with ours, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) removeIfUnchanged([queuedMatch]);
   announceStatus();

@@ -70,7 +70,10 @@ export class MatchedMenu {
 
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
-  /** Finds our category in 99Food's menu by its id, its name or else its dishes. */
+  /**
+   * Returns 99Food's counterpart of one of our categories: the one with the same id, else the same name, else one whose
+   * dishes are all in our category.
+   */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;

@@ -26,8 +26,8 @@ function statusOf(
   matchedMenu: MatchedMenu | undefined,
 ): 1 | 2 | undefined {
   const isSwitchedHere = (unsentParts('ninefood', id, type) & CHANGED.status) !== 0;
-  // If 99Food's menu couldn't be fully read, staff may have paused this entry there. Send no status, so that 99Food
-  // keeps its own.
+  // If 99Food's menu couldn't be fully read, this entry may be paused there without our knowing. Then send no status,
+  // to leave it as it is.
   if (isOnSale && !isSwitchedHere && !listedEntry && matchedMenu?.partialReadError) return undefined;
   const isPaused = listedEntry?.status === 2 && !isSwitchedHere;
   return availability(isOnSale && !isPaused);

@@ -44,8 +44,8 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
   const queuedMatch = findQueuedMatch('ninefood');
   if (losses.length === 0 || !queuedMatch) return;
   const isFirstRefusal = queuedMatch.status !== 'undecided';
-  // Store the ids of 99Food's items with our dishes. ZarnFood needs these ids to take sold-out dishes off sale at
-  // 99Food.
+  // Even though the upload is refused, store 99Food's item ids with our dishes: ZarnFood needs them to take sold-out
+  // dishes off sale there.
   transaction(() => {
     matchedMenu.matched.forEach(tieDish);
     // After an old backup was restored, dishes may wrongly be marked as sold out here, so 99Food isn't told to stop
@@ -74,8 +74,7 @@ function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu
     if (!wasUploadedFromZarnFood) return true;
     const wasAddedAtNinefood = !hasOurIdFormat(tie);
     if (wasAddedAtNinefood) return false;
-    // When staff delete a dish in ZarnFood, it is only paused at 99Food. So a paused one was probably deleted on
-    // purpose.
+    // If a paused dish is missing from our menu, staff probably deleted it in ZarnFood: that only pauses it at 99Food.
     if (!isAvailable) return false;
     const wasLostByRestore = Number(/\d+/.exec(tie)) > lastOfOurs;
     return wasLostByRestore;

@@ -82,7 +82,10 @@ export async function sendSwitch(
 
 /** The category, dish or option to put on sale or off sale. */
 interface Target {
-  /** The id at 99Food. Undefined if 99Food doesn't have the entry, or if several of its entries fit. */
+  /**
+   * The id of the matching dish, option or category at 99Food. Undefined if there is none, or if several dishes there
+   * could be the right one.
+   */
   id: string | undefined;
   name: string;
   isOnSale: boolean;
@@ -127,7 +130,10 @@ async function findDeletedDish(
   return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
 }
 
-/** True if our menu was uploaded to 99Food. If not, the ids of our dishes must be looked up in 99Food's own menu. */
+/**
+ * True if our menu was uploaded to 99Food, where the dishes then have our ids. Otherwise, 99Food may have other ids for
+ * them.
+ */
 const isOurMenuUploaded = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 const readOption = (id: number) =>

@@ -135,8 +135,8 @@ async function sendOrUpload(
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
-    // If our last menu upload contains the changed dish, 99Food is still processing that upload or has refused it.
-    // Another upload wouldn't help.
+    // 99Food doesn't know the changed entry. If our last upload contained it, that upload is still being processed or
+    // was refused, so another wouldn't help.
     if (isInLastMenuUpload(type, id)) return;
     refusal = error;
   }
