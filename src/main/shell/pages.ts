@@ -108,7 +108,10 @@ export class Page implements CallingWindow {
   }
 }
 
-/** Expired sessions are accepted: on this computer, users stay signed in until they close the window. */
+/**
+ * Returns the session's user. Expired sessions count too, because on this computer users stay signed in until they
+ * close the window.
+ */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
   const check = session ? await validateToken(session, { evenExpired: true }) : undefined;
   return check?.valid ? check.user : undefined;

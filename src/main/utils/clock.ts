@@ -20,8 +20,8 @@ setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
 /**
- * Returns how many milliseconds have passed since this computer's clock showed `time`. The result is right even if the
- * clock was corrected in between.
+ * Returns how many milliseconds ago this computer's clock showed `time`, even if it was corrected since then. If it was
+ * put back and showed `time` twice, the later moment counts.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();

@@ -24,7 +24,7 @@ export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unk
   }
 }
 
-/** Parses a JSON text first, so that `redact` finds the secrets in it. */
+/** Returns a body without its secrets. JSON text is parsed first, so that `redact` can find them by field name. */
 export function redactBody(body: unknown, options?: { longestText?: number }): unknown {
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }

@@ -1,6 +1,6 @@
 /**
- * The waiters' app (/comanda/) and the remote counter (/pdvremoto/) share these `localStorage` keys, so that users
- * needn't sign in twice.
+ * The waiters' app (/comanda/) and the remote point of sale (/pdvremoto/) share these `localStorage` keys, so that
+ * users needn't sign in twice.
  */
 const TOKEN_KEY = 'zarnfood_token';
 const USER_KEY = 'zarnfood_user';

@@ -1,7 +1,7 @@
 /** How long presses on a moved element are ignored, because the user may have aimed at something else. */
 const SETTLING_MS = 700;
 
-/** Makes an element ignore presses for a moment, after it has moved, appeared, or changed what it does. */
+/** Call this when an element has moved, appeared or changed what it does. It then ignores presses for a moment. */
 export function markAsMoved(element: HTMLElement | null): void {
   if (element) element.dataset.movedAt = String(performance.now());
 }

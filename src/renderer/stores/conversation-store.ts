@@ -12,7 +12,10 @@ import { ask, tryAndLog } from './ask';
 
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
-/** After a message, wait this many milliseconds for the AI attendant to store the cart. */
+/**
+ * How many milliseconds to wait after a new message before loading the cart, because the AI attendant may still be
+ * storing it.
+ */
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };
 
@@ -64,7 +67,7 @@ interface ConversationState {
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
   discard: (message: OutgoingMessage) => void;
-  /** Updates the screen after the back end has stored a message. */
+  /** Shows a message that the back end has already stored. It sends nothing: use `sendMessage` for that. */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
@@ -349,7 +352,10 @@ function shareReads(read: () => Promise<void>): () => Promise<void> {
   };
 }
 
-/** Returns the rows of `read`, but the old objects for unchanged rows, so that React draws only the changed ones. */
+/**
+ * Returns the newly read rows, but reuses the old object of each unchanged row, so that React redraws only changed
+ * rows.
+ */
 function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] {
   const byId = new Map(known.map((row) => [row.id, row]));
   return read.map((row) => {

@@ -16,7 +16,6 @@ interface NineFoodState extends MarketplaceState {
   syncCatalog: () => Promise<boolean>;
   /** Downloads 99Food's menu. If `wipeLocal` is true, it replaces our menu, otherwise the two are merged. */
   downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
-  /** Saves the settings in `changes`. All others stay unchanged. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
 }
 

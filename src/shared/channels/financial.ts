@@ -23,8 +23,8 @@ export interface SaleEntry extends DerivedEntry {
 export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
 
 /**
- * True if the entry is stored in the table `financial_records`. Staff can delete such entries, and edit those that
- * aren't a marketplace's payout.
+ * True for entries from the table `financial_records`. Staff can delete these, and can edit them unless they are
+ * marketplace payouts.
  */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 

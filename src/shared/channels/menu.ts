@@ -50,7 +50,10 @@ export interface MenuChannels {
   'menu:deleteCategory': (categoryId: number) => Outcome;
   'menu:reorderCategories': (order: SortOrder[]) => Outcome;
 
-  /** Returns the products of one category, or of all categories if none is given. Ingredients are left out. */
+  /**
+   * Returns the products of one category, or of all if none is given. Products that are only used as ingredients aren't
+   * included.
+   */
   'menu:getProducts': (categoryId?: number | null) => ProductSummary[];
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;

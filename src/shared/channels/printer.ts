@@ -26,7 +26,10 @@ export interface PreBillItem {
   quantity: number;
   unitPrice: number;
   extras?: BillExtra[];
-  /** What the guest pays for this item and its extras, in reais. By default, the full price. */
+  /**
+   * What the guest pays for the whole line, including extras, in reais. If it is missing, the line costs its full
+   * price.
+   */
   amount?: number;
 }
 

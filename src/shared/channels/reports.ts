@@ -101,7 +101,10 @@ export interface WaiterSales {
   avgOrderValue: number;
 }
 
-/** A shift at the register. Its fields are named after the columns of the table `cash_sessions`. */
+/**
+ * A shift at the register with its expected and counted cash, for checking differences. Most fields are named after the
+ * columns of `cash_sessions`.
+ */
 export interface CheckedSession {
   id: number;
   status: 'open' | 'closed';

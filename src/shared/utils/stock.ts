@@ -5,8 +5,7 @@ import { parseJson, recordsOf } from './json';
 import { roundToCents } from './money';
 
 /**
- * Rounds a quantity to 6 decimals. This removes rounding errors: 1 kg minus ten times 0.1 kg is 0, not
- * 0.0000000000000001.
+ * Rounds a quantity to 6 decimals, which removes rounding errors such as 0.0000000000000001. The `+ 0` turns -0 into 0.
  */
 export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e6) / 1e6 + 0;
 

@@ -9,7 +9,7 @@ import { AddressList, type AddressListProps } from './AddressList';
 export type Profile = Omit<Customer, 'addresses'> & { addresses: CustomerAddress[] };
 
 interface CustomerFormProps extends Pick<AddressListProps, 'draft' | 'onDraft'> {
-  /** The customer with the unsaved changes. */
+  /** The customer as the form shows them, including changes that aren't saved yet. */
   customer: Profile;
   onChange: (change: Partial<Profile>) => void;
 }

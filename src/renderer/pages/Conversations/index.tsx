@@ -9,7 +9,10 @@ import { CustomerSidebar } from './components/CustomerSidebar';
 import { MiniPOS } from './components/MiniPOS';
 import { useChatDesk } from './useChatDesk';
 
-/** The chats with customers. Staff read what the AI attendant writes, answer themselves, and sell beside the chat. */
+/**
+ * The page with all customer chats. Staff can follow the AI attendant's chats, answer customers themselves, and enter
+ * orders in a panel beside the chat.
+ */
 export default function ConversationsPage() {
   useChatDesk();
   const conversation = useConversationStore(({ conversations, selectedConversationId }) =>

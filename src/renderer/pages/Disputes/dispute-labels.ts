@@ -66,7 +66,7 @@ export const DISPUTE_HANDSHAKE_TYPE_SHORT_LABELS: Labels = {
   AFTER_DELIVERY_PARTIALLY: 'Parcial',
 };
 
-/** The reasons that the restaurant can choose in an answer. */
+/** The reasons that staff can choose when they answer a dispute, by the marketplace's code. */
 export const DISPUTE_REASON_LABELS: Labels = {
   HIGH_STORE_DEMAND: 'Alta Demanda na Loja',
   STORE_SYSTEM_ISSUES: 'Problemas no Sistema da Loja',

@@ -21,8 +21,7 @@ export default function DisputesPage() {
   const shown = useMemo(() => filterDisputes(disputes, { search, isHistory }, now), [disputes, search, isHistory, now]);
   const selected = shown.find(({ id }) => id === chosenId);
 
-  // Open the first dispute when the page opens. In a narrow window, an open dispute would hide the list, so staff
-  // choose one themselves.
+  // If no dispute is chosen yet, open the first one. Not in a narrow window, where it would hide the list.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 

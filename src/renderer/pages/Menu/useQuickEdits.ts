@@ -89,6 +89,6 @@ async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, category
   }
 }
 
-/** Gives every row its number in the new order. Rows that were added after staff dragged the others come last. */
+/** Numbers the rows in the order that staff dragged them into. Rows added since then come last. */
 const toSortOrders = (rows: readonly { id: number }[], order: readonly number[]) =>
   inOrder(rows, order).map(({ id }, sortOrder) => ({ id, sortOrder }));

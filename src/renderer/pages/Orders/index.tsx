@@ -65,7 +65,8 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // Orders that are being confirmed automatically don't count, or else the column "Novo" would appear for a moment.
+  // Hide the column "Novo" if orders are confirmed automatically and none waits for staff. Orders still being confirmed
+  // would only make it flash.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {

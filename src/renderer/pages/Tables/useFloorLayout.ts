@@ -5,7 +5,7 @@ import { useState } from 'react';
 
 import type { Positions } from './floor-plan';
 
-/** The state of editing the floor map. New positions are stored only by `save`. */
+/** Holds the tables' new positions while staff edit the floor map. Only `save` stores them. */
 export function useFloorLayout() {
   const { invoke } = useIpc();
   const [moved, setMoved] = useState<Positions | null>(null);

@@ -29,7 +29,9 @@ interface QuickEntryProps {
   onChange: (draft: QuickEntryDraft) => void;
 }
 
-/** Adds goods to the stock that came without a purchase order, such as a box of tomatoes from the market. */
+/**
+ * The form for goods that came without a purchase order, such as tomatoes from the market. It adds them to the stock.
+ */
 export function QuickEntry({ draft, onChange }: QuickEntryProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
