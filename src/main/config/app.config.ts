@@ -14,7 +14,10 @@ const address = (name: string, builtIn: string): string => override(name, builtI
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 
-/** Reads a port number. With 0, the system chooses a free port. */
+/**
+ * Returns the port from the environment variable `name`, or `builtIn` if that is missing or invalid. Port 0 means any
+ * free port.
+ */
 const port = (name: string, builtIn: number): number =>
   /^\d{1,5}$/.test(process.env[name] ?? '') ? Number(process.env[name]) : builtIn;
 

@@ -11,7 +11,10 @@ interface Secrets {
   jwtSecret: string;
   /** If this changes, stored passwords and tokens can't be decrypted any more. */
   encryptionSalt: string;
-  /** Used instead of the computer's id if that id can't be read. Never change this value. */
+  /**
+   * Part of the encryption key if the computer's id can't be read. If this changes, passwords and tokens stored with
+   * that key can't be decrypted any more.
+   */
   encryptionFallback: string;
 }
 

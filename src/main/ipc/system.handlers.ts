@@ -24,7 +24,7 @@ export function registerSystemHandlers(): void {
     ({ window }) => updaterService.download((percent) => window?.send('system:updateProgress', percent)),
     'window',
   );
-  // Only for this computer's own windows: installing an update ends the program.
+  // Other devices can't call this, because installing an update ends the program.
   handle(IpcChannel.SYSTEM_INSTALL_UPDATE, (_window, { filePath }) => updaterService.install(filePath), 'window');
 
   handle(IpcChannel.SYSTEM_GET_AUTO_START, async () => ({ enabled: await systemService.isAutoStartEnabled() }));

@@ -287,7 +287,10 @@ function saveAdministrator(email: string, givenName: string | undefined, passwor
     .get();
 }
 
-/** Creates or updates the owner as a team member, because the cash register asks for a team member's PIN. */
+/**
+ * Saves the administrator's name and PIN in the table `waiters`, because the cash register checks PINs there. They
+ * replace those of the first member with the role `admin`.
+ */
 function saveAdministratorPin(name: string, pin: string): void {
   const member = db.select({ id: waiters.id }).from(waiters).where(eq(waiters.role, 'admin')).limit(1).get();
   if (member) db.update(waiters).set({ name, pin, active: true }).where(eq(waiters.id, member.id)).run();

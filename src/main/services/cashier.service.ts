@@ -110,7 +110,8 @@ export class CashierService {
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
       const returned = Math.min(amount ?? Infinity, totalMinusPaidOnline(order));
-      // Without an open session, no withdrawal is recorded. The next session begins with the cash that is left.
+      // If no session is open, no withdrawal is recorded: when staff open the next session, they count the cash that is
+      // left after the refund.
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',

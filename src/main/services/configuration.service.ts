@@ -8,7 +8,10 @@ import { announce } from '../events';
 /** `update` changes only settings with these prefixes. Others may hold secrets or the state of services. */
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
-/** The settings that staff change on the settings pages and with the switches in the sidebar. */
+/**
+ * Reads and changes the settings of the AI attendant, of WhatsApp, and of the automatic confirming and printing of
+ * orders.
+ */
 class ConfigurationService {
   get(): Configuration {
     return { ...readSettings('ai'), ...readSettings('zarnzap'), ...readSettings('global') };

@@ -65,7 +65,7 @@ export function readReply(text: string): AiReply {
 }
 
 export interface UpdatedDraft extends OrderDraft {
-  /** True if the reply names a dish that isn't on the menu. */
+  /** True if the AI's reply names a dish that isn't on ZarnFood's menu. The draft then has no line for it. */
   lacksLines: boolean;
 }
 

@@ -17,7 +17,7 @@ const WINDOW = 'janela';
 const FREE_MISTAKES = 5;
 /** `window` is this computer's own window. Its wait is short, because customers may be standing at the counter. */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
-/** After this time, one mistake is forgotten. Otherwise, a busy register would reach the longest wait in an evening. */
+/** One mistake is forgotten every 5 minutes. Otherwise, a busy register would reach the longest wait in an evening. */
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 

@@ -15,7 +15,10 @@ export const unsentChanges = {
     return change && { ...change, formerPassword: change.formerPassword && decrypt(change.formerPassword) };
   },
 
-  /** A second change keeps the first `formerEmail` and `formerPassword`, because the cloud only knows those. */
+  /**
+   * Notes that a user's account has changed. The `formerEmail` and `formerPassword` of an earlier unsent change are
+   * kept, because the cloud only knows those.
+   */
   add(userId: number, { formerPassword, ...change }: UnsentChange): void {
     const all = readAll();
     const password = formerPassword === undefined ? {} : { formerPassword: encrypt(formerPassword) };

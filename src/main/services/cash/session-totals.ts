@@ -20,7 +20,8 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     .where(and(eq(cashMovements.sessionId, sessionId), eq(cashMovements.cancelled, false)))
     .orderBy(asc(cashMovements.id))
     .all();
-  // A closed session's sales were stored when it was counted, so later cancellations don't change its sums.
+  // A closed session uses the sales stored when its cash was counted, so orders cancelled later don't change its
+  // totals.
   const sales = session.countedSales ?? salesOf(sessionId);
   const salesByMethod = sumsBy(sales, 'method').map(([method, sums]) => ({ method, ...sums }));
   const salesByChannel = sumsBy(sales, 'source').map(([source, sums]) => ({ source, ...sums }));

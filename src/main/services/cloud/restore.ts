@@ -105,8 +105,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     enqueueMenuFor('digital_menu');
     // Without dishes, there is nothing to match with the marketplaces' menus.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // Clear `lastSyncAt`, so that dishes aren't matched with 99Food's menu by their ids. After this restore, an id may
-    // belong to another dish.
+    // After this restore, an id may belong to another dish. Without `lastSyncAt`, matching with 99Food's menu compares
+    // names before ids.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');
@@ -262,7 +262,10 @@ const readOption = ({ name, price, active }: z.infer<typeof cloudExtra>) => ({
   isAvailable: active ?? true,
 });
 
-/** Returns the picture's address, after saving the cloud's copy if the file is missing. */
+/**
+ * Saves the cloud's copy of a picture if this computer doesn't have the file. Returns the picture's address, or
+ * undefined if there is no picture.
+ */
 function restorePicture(folder: 'products' | 'logos', address: unknown, base64: unknown): string | undefined {
   const known = typeof address === 'string' && /^(https?|media):\/\//.test(address) ? address : undefined;
   // The picture on this computer is kept: the cloud's copy may be smaller.

@@ -174,7 +174,10 @@ async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }
   };
 }
 
-/** The order's last status in ZarnFood before it was cancelled. */
+/**
+ * Returns the order's status before it was cancelled, found by the times stored with it. No time is stored for
+ * "preparing", so such an order counts as "confirmed".
+ */
 function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order): OrderStatus {
   if (deliveredAt) return 'delivered';
   if (deliveringAt) return 'delivering';

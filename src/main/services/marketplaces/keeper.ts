@@ -9,7 +9,10 @@ import type { Polling } from './polling';
 const LOOK_EVERY_MS = 30_000;
 const THIS_COMPUTER = 'este computador';
 
-/** Returns a text that identifies this computer, because no other computer can decrypt it. */
+/**
+ * Returns a text that only this computer can decrypt. So it can tell later whether such a text was written here or
+ * elsewhere.
+ */
 export const identifyThisComputer = (): string => encrypt(THIS_COMPUTER);
 
 interface WithKeeper {

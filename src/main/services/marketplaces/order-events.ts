@@ -26,7 +26,10 @@ interface Marketplace {
   /** The marketplace's clock, which may differ from this computer's. It is used to calculate how old an event is. */
   clock: PartnerClock;
   integration: Integration;
-  /** Resolves to undefined if the marketplace doesn't know the order, or not yet. Rejects if it doesn't answer. */
+  /**
+   * Resolves to undefined if the marketplace refuses to send the order, perhaps because it is too new. Rejects if the
+   * marketplace doesn't answer.
+   */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
   /** Confirms the order and returns its status at the marketplace. */
@@ -62,7 +65,8 @@ export class OrderEvents {
   }
 
   isOver(eventTime: Date, laterStatuses: OrderStatus[]): boolean {
-    // Some restaurants set "on its way" before they start cooking, so an early "on its way" doesn't end the order.
+    // Only count "ready" or "on its way" as the end if the event is old: some restaurants set "on its way" before they
+    // cook.
     const isOld = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
     return laterStatuses.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
@@ -92,7 +96,7 @@ export class OrderEvents {
 
   prepareWithoutOrderId(eventId: string): Effect {
     const { isTold } = this.noteUnread(eventId, 'sem número');
-    // After this error, the marketplace sends the event again, perhaps with the id.
+    // This error leaves the event unacknowledged, so the marketplace sends it again, perhaps with the order's id.
     if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: NOT_READY_YET });
     this.unread.delete(eventId);
     return () => {}; // staff have been notified, so there is nothing left to do

@@ -117,7 +117,10 @@ export async function uploadImageToIfood({ type, bytes }: Picture): Promise<stri
   return isRecord(reply) && typeof reply.imagePath === 'string' ? reply.imagePath : undefined;
 }
 
-/** Throws a refusal if there is no valid token (with the text `noToken`) or no paired store (`noMerchant`). */
+/**
+ * Throws if there is no valid iFood token or no paired store. `noToken` and `noMerchant` are the error messages for
+ * these cases.
+ */
 export async function requireStore(noToken: string, noMerchant = noToken): Promise<void> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal(noToken, { code: ifood.isActive() ? UNREACHABLE : NOT_PAIRED });

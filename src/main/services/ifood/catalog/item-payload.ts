@@ -64,8 +64,8 @@ export function buildIfoodPayload(
       type: 'DEFAULT',
       categoryId,
       status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
-      // If the price hasn't changed in ZarnFood, iFood gets back its own price object, which may also hold the dish's
-      // price before a discount.
+      // `price` is iFood's own price object, set only while our price is unchanged. Returning it whole keeps the price
+      // before a discount.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,

@@ -164,7 +164,10 @@ async function linkToIfoodDishOfSameName(dish: Product, menuCache: IfoodMenuCach
   if (!isLinked && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
-/** Sends only the dish's price, and whether it is on sale. Returns false if the whole dish must be sent instead. */
+/**
+ * Sends iFood a dish's price and whether it is on sale, if these have changed. Returns true if iFood needs nothing
+ * more, and false if it needs the whole dish.
+ */
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   if (!product) return false;

@@ -33,10 +33,7 @@ import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /**
-   * True if a dish's id may be its code at this marketplace: ZarnFood sends the id when the dish has no code of its
-   * own.
-   */
+  /** True if this marketplace's dish codes may be our ids, because our upload sends a dish's id when it has no code. */
   codesMayBeOurIds?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
