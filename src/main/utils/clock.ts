@@ -27,8 +27,6 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  // A clock that was put back may have shown `time` twice. Take the later moment: the result may be too small, but
-  // never too large.
   const offset = clockOffsets.findLast((each, index) => {
     const until = clockOffsets[index + 1]?.since ?? now;
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
@@ -50,7 +48,6 @@ export class PartnerClock {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }
 
-  /** Corrects a date from the server by the difference between the server's clock and this computer's. */
   toLocal(time: Date): Date {
     return new Date(time.getTime() - this.now() + Date.now());
   }

@@ -7,7 +7,6 @@ const USER_KEY = 'zarnfood_user';
 
 export const browserSession = {
   token: (): string | null => localStorage.getItem(TOKEN_KEY),
-  /** The signed-in user as JSON, or null. */
   user: (): string | null => localStorage.getItem(USER_KEY),
 
   keep(user: object, token: string): void {

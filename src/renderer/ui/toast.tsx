@@ -68,8 +68,6 @@ function watchToasts(frame: HTMLElement | null) {
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      // A toast whose right edge has moved ignores clicks for a moment, because the user may have aimed at another
-      // button.
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
       edges.set(notice, edge);

@@ -26,7 +26,6 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** True if this customer already had the phone number. */
   isTaken?: true;
 };
 

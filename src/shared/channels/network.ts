@@ -5,7 +5,7 @@ export interface ServerUrls {
   /** For the waiters' phones. */
   comanda: string;
   kitchen: string;
-  /** For a second counter on another computer. */
+  /** Opens the point of sale on another computer. */
   pdvremoto: string;
   /** Always empty, because the server uses HTTP and has no certificate. */
   rootCa: string;

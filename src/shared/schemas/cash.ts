@@ -22,7 +22,6 @@ export const movementCancellation = z.object({
   reason: z.string(REASON_MISSING).min(1, REASON_MISSING),
 });
 
-/** The money that the cashier has counted, in reais (`cents` rounds it to the cent). A missing amount is 0. */
 export const countedMoney = z.object({
   countedCash: cents('Dinheiro contado').default(0),
   countedCard: cents('Cartão contado').default(0),

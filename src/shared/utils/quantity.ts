@@ -11,7 +11,6 @@ export function formatQuantity(quantity: number): string {
   const whole = Math.floor(hundredths / 100);
   const rest = quantity - whole;
   if (hundredths % 100 === 0 || rest < 0.01 - 1e-9) return String(whole);
-  // 0.29 is close to both 1/3 and 1/4. The first fraction in the list is used.
   const near = FRACTIONS.find(([value]) => Math.abs(rest - value) < 0.05 - 1e-9);
   const fraction = near ? near[1] : rest.toFixed(2);
   return whole === 0 ? fraction : `${whole} ${fraction}`;

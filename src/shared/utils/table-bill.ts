@@ -27,9 +27,6 @@ export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }:
   return remaining < NEGLIGIBLE_QUANTITY ? 0 : remaining;
 }
 
-/**
- * Returns the price of part of a line. Rounded parts add up to the whole: thirds of R$ 10.00 cost 3.33, 3.34 and 3.33.
- */
 export function amountFor(line: Quantities & PricedUnit, quantity = remainingQuantity(line)): number {
   const settled = line.paidQuantity + line.cancelledQuantity;
   return roundToCents(amountUpTo(line, settled + quantity) - amountUpTo(line, settled));

@@ -54,10 +54,6 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
-/**
- * An unanswered order is sent again only within this time. Otherwise, a phone could send last night's order in the
- * morning.
- */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
@@ -128,7 +124,6 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-/** Sends the table's order. If the guests have moved, `to` chooses between their new table and the old one. */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.state === 'sending') return;

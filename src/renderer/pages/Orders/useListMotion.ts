@@ -57,9 +57,6 @@ function measure(container: HTMLElement, keys: string[]): Places {
   return new Map(keys.map((key, index) => [key, { top: cards[index]!.offsetTop, node: cards[index]! }]));
 }
 
-/**
- * After the list has changed, scrolls it so that the first visible card stays in place. Returns the scrolled distance.
- */
 function keepInView(container: HTMLElement, before: Places, after: Places): number {
   const start = container.scrollTop;
   const [key, was] = [...before].find(([, { top }]) => top >= start) ?? [];

@@ -87,10 +87,6 @@ const COMMON_PARTS: [unpaid: number, parts: number][] = [
   [0.75, 4],
 ];
 
-/**
- * How far a unit's unpaid fraction may differ from one in `COMMON_PARTS`. It is so small that 0.2 doesn't count as a
- * quarter.
- */
 const TOLERANCE = 0.02;
 
 export function detectFractionParts(

@@ -62,10 +62,7 @@ export const settings = sqliteTable('settings', {
   updatedAt: text('updated_at').notNull().default(now),
 });
 
-/**
- * Each backup leaves the same random `mark` here and in its file. At a restore, this shows whether it came from this
- * database.
- */
+/** Identifies the backups that were made from this database. */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),

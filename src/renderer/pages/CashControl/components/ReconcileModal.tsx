@@ -50,8 +50,6 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
 
   async function reconcile() {
     const request = invoke(IpcChannel.CASH_RECONCILE, { sessionId: session.id, pin, ...confirmed, notes });
-    // After a failure, empty the PIN field. Its digits are hidden, so the manager might otherwise add the right PIN to
-    // the wrong one.
     if (!(await orReason(request, 'Erro ao realizar conferência'))) return setPin('');
     toast.success('Caixa conferido com sucesso!');
     await onReconciled();

@@ -102,8 +102,6 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               />
             </div>
           ) : (
-            // Wide rows show up to three lines of the name, which may end with the pizza's size. The height limit may
-            // then cut off the description.
             <div className="min-w-0 overflow-hidden @md:max-h-15">
               <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}
