@@ -285,6 +285,19 @@ test('after an update, the waiters’ app still has the carts and unsent orders 
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
 }, 60_000);
 
+test('an order that a waiter’s phone couldn’t send last night isn’t sent to the kitchen in the morning', async () => {
+  await page.evaluate((productId) => {
+    const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
+    const order = { state: 'sending', lines, requestId: 'last-night', sentAt: Date.now() - 10 * 3_600_000 };
+    localStorage.setItem('zarncomanda_carts', JSON.stringify({ 6: order }));
+  }, pizzaId);
+  await page.reload();
+  await signIn();
+  await press('O pedido da mesa 6 não foi enviado');
+  await see('O celular ficou muito tempo sem conexão.');
+  expect(await ordersOf(6)).toEqual([]);
+}, 60_000);
+
 test('an order belongs to the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();
