@@ -14,7 +14,7 @@ import {
   newCashCategory,
   sessionsShown,
 } from '@shared/schemas/cash';
-import { cents } from '@shared/schemas/fields';
+import { reais } from '@shared/schemas/fields';
 import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import type { Changes } from '@shared/utils/changes';
@@ -69,7 +69,7 @@ export class CashierService {
   }
 
   openSession(opening: { initialFloat: number; openedBy: string; openedByUserId?: number }): CashSession {
-    const initialFloat = readInput(cents('Saldo inicial'), opening.initialFloat);
+    const initialFloat = readInput(reais('Saldo inicial'), opening.initialFloat);
     return transaction(() => {
       if (this.getCurrentSession()) throw new Refusal('Já existe um caixa aberto.');
       const session = db

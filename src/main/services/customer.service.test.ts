@@ -33,7 +33,7 @@ test('a customer without a name gets one when their phone number is registered a
 test('`register` with the option "name" leaves a customer unchanged if their phone number is already registered under another name', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
-  expect(refused).toEqual({ ...named, isTaken: true });
+  expect(refused).toEqual({ ...named, hasOtherName: true });
   expect(customerService.get(named.id)).toEqual(named);
 });
 

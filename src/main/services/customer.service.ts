@@ -73,7 +73,7 @@ export class CustomerService {
       if (!known) return announceChange(db.insert(customers).values(customer).returning().get());
       const { name = known.name } = customer;
       const hasOtherName = name !== known.name && !isUnnamed(known);
-      if (keep && hasOtherName) return { ...known, isTaken: true };
+      if (keep && hasOtherName) return { ...known, hasOtherName };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
       // The given phone number may be written differently. Keep the stored one, because messages have been sent to it.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;

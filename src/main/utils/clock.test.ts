@@ -51,7 +51,7 @@ test('the time left until a server’s deadline is right even if the server’s 
   clock.set(null);
   clock.set('ontem');
   const deadline = new Date(clock.now() + 9 * MINUTE);
-  expect(clock.toLocal(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
+  expect(clock.toThisComputersTime(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
   putClock(-2 * HOUR);
-  expect(clock.toLocal(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
+  expect(clock.toThisComputersTime(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
 });

@@ -48,7 +48,7 @@ export class PartnerClock {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }
 
-  toLocal(time: Date): Date {
+  toThisComputersTime(time: Date): Date {
     return new Date(time.getTime() - this.now() + Date.now());
   }
 }

@@ -64,13 +64,13 @@ export const toast = {
 
 function watchToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
-  const edges = new WeakMap<HTMLElement, number>();
+  const rightEdges = new WeakMap<HTMLElement, number>();
   const observer = new MutationObserver(() => {
     measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
-      const edge = notice.offsetLeft + notice.offsetWidth;
-      if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
-      edges.set(notice, edge);
+      const rightEdge = notice.offsetLeft + notice.offsetWidth;
+      if (rightEdges.has(notice) && rightEdges.get(notice) !== rightEdge) markAsMoved(notice);
+      rightEdges.set(notice, rightEdge);
     }
   });
   const attributeFilter = ['data-visible', 'data-removed', 'data-front'];

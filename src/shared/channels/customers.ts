@@ -26,7 +26,7 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  isTaken?: true;
+  hasOtherName?: true;
 };
 
 export interface CustomersChannels {

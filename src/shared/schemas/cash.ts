@@ -1,13 +1,13 @@
 import { z } from 'zod';
 
 import { roundToCents } from '../utils/money';
-import { cents, number, recordId, text, wholeNumber } from './fields';
+import { number, reais, recordId, text, wholeNumber } from './fields';
 
 const notes = text('Observações').nullish();
 
 export const cashMovement = z.object({
   type: z.enum(['cashin', 'cashout'], 'Tipo de movimentação inválido'),
-  amount: cents('Valor'),
+  amount: reais('Valor'),
   description: text('Descrição').nullish(),
   categoryId: recordId.nullish(),
   /**
@@ -23,9 +23,9 @@ export const movementCancellation = z.object({
 });
 
 export const countedMoney = z.object({
-  countedCash: cents('Dinheiro contado').default(0),
-  countedCard: cents('Cartão contado').default(0),
-  countedPix: cents('Pix contado').default(0),
+  countedCash: reais('Dinheiro contado').default(0),
+  countedCard: reais('Cartão contado').default(0),
+  countedPix: reais('Pix contado').default(0),
   notes,
   sessionId: recordId.optional(),
 });
@@ -34,7 +34,7 @@ export const countedMoney = z.object({
 const balance = (field: string) => number(field).transform(roundToCents).default(0);
 
 export const confirmedMoney = z.object({
-  finalCash: cents('Dinheiro conferido').default(0),
+  finalCash: reais('Dinheiro conferido').default(0),
   finalCard: balance('Cartão conferido'),
   finalPix: balance('Pix conferido'),
   finalNotes: notes,

@@ -15,7 +15,7 @@ export const wholeNumber = (field: string) => number(field).int(`${field}: infor
 export const count = (field: string) => wholeNumber(field).min(0, `${field}: não pode ser negativo`);
 export const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
 /** An amount in reais that isn't negative, rounded to the cent. */
-export const cents = (field: string) =>
+export const reais = (field: string) =>
   money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
 
 /** These two schemas accept a text that contains a JSON list or a JSON object, as the database stores it. */

@@ -2,7 +2,7 @@ import { z } from 'zod';
 
 import { ORDER_SOURCES, ORDER_STATUSES, ORDER_TYPES, PAYMENT_STATUSES } from '../types/values';
 import { roundToCents } from '../utils/money';
-import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
+import { count, flag, number, reais, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
 const MOST_LINES = 500;
@@ -27,22 +27,22 @@ export const orderFields = z
     status: z.enum(ORDER_STATUSES, 'Status do pedido desconhecido'),
     orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido'),
     tableNumber: count('Mesa').nullable(),
-    subtotal: cents('Subtotal'),
-    discount: cents('Desconto'),
-    deliveryFee: cents('Taxa de entrega'),
-    serviceFee: cents('Taxa de serviço'),
+    subtotal: reais('Subtotal'),
+    discount: reais('Desconto'),
+    deliveryFee: reais('Taxa de entrega'),
+    serviceFee: reais('Taxa de serviço'),
     total,
     paymentMethod: text('Forma de pagamento').nullable(),
     paymentStatus: z.enum(PAYMENT_STATUSES, 'Status do pagamento desconhecido'),
-    changeFor: cents('Troco para').nullable(),
+    changeFor: reais('Troco para').nullable(),
     pickupCode: text('Código de retirada').nullable(),
     customerDocument: text('Documento do cliente').nullable(),
     orderTiming: text('Agendamento').nullable(),
     deliveryDateTime: time('Hora da entrega').nullable(),
     paymentDetails: text('Detalhes do pagamento').nullable(),
     deliveryObservations: text('Observações da entrega').nullable(),
-    additionalFees: cents('Taxas adicionais'),
-    benefits: cents('Benefícios'),
+    additionalFees: reais('Taxas adicionais'),
+    benefits: reais('Benefícios'),
     benefitsDetails: text('Detalhes dos benefícios').nullable(),
     addressSnapshot: text('Endereço').nullable(),
     notes: text('Observações').nullable(),
@@ -68,7 +68,7 @@ export const orderFields = z
 
 const extra = z.object({
   name: text('Nome do adicional'),
-  price: cents('Preço do adicional').default(0),
+  price: reais('Preço do adicional').default(0),
   quantity: quantity.default(1),
 });
 
@@ -76,7 +76,7 @@ const extra = z.object({
 const orderLine = z.object({
   productId: recordId.nullable().default(null),
   productName: text('Nome do produto'),
-  unitPrice: cents('Preço'),
+  unitPrice: reais('Preço'),
   quantity,
   notes: text('Observações do item').nullish(),
   extras: z.array(extra).max(MOST_LINES, 'O item tem adicionais demais').default([]),
@@ -89,10 +89,10 @@ export const orderLines = z
 export const orderPayment = z.object({
   id: recordId,
   paymentMethod: text('Forma de pagamento').nullish(),
-  discount: cents('Desconto').optional(),
-  serviceFee: cents('Taxa de serviço').optional(),
+  discount: reais('Desconto').optional(),
+  serviceFee: reais('Taxa de serviço').optional(),
   /** The order's `total` when the screen loaded the order. If it has changed since, the payment is refused. */
-  billTotal: cents('Total da conta').optional(),
+  billTotal: reais('Total da conta').optional(),
 });
 
 export const cancelReason = text('Motivo do cancelamento').optional();

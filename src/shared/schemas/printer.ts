@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { cents, flag, number, recordId, text, wholeNumber } from './fields';
+import { flag, number, reais, recordId, text, wholeNumber } from './fields';
 
 const NO_TABLE = 'Dados da mesa ausentes';
 
@@ -35,13 +35,13 @@ export const tableBillRequest = z.object({
   tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
   orders: z.array(
     z.object({
-      discount: cents('Desconto').default(0),
-      serviceFee: cents('Taxa de serviço').default(0),
+      discount: reais('Desconto').default(0),
+      serviceFee: reais('Taxa de serviço').default(0),
       items: z.array(
         z.object({
           productId: recordId.nullable().default(null),
           productName: text('Nome do produto'),
-          unitPrice: cents('Preço'),
+          unitPrice: reais('Preço'),
           quantity: units,
           paidQuantity: units.default(0),
           cancelledQuantity: units.default(0),
@@ -49,7 +49,7 @@ export const tableBillRequest = z.object({
             .array(
               z.object({
                 extraName: text('Nome do adicional'),
-                extraPrice: cents('Preço do adicional').default(0),
+                extraPrice: reais('Preço do adicional').default(0),
                 quantity: units,
               }),
             )

@@ -2,7 +2,7 @@ import { z } from 'zod';
 
 import { PRODUCT_TYPES, PURCHASE_SOURCES, PURCHASE_STATUSES } from '../types/values';
 import { roundToCents } from '../utils/money';
-import { cents, count, flag, MOST_MONEY, money, number, recordId, reference, text, time } from './fields';
+import { count, flag, money, MOST_MONEY, number, reais, recordId, reference, text, time } from './fields';
 import { pages, quantity, requestId, unitCost } from './stock';
 
 const note = (field: string) => text(field).nullish();
@@ -82,10 +82,10 @@ const updatedAt = text('Versão do pedido').optional();
 
 const purchase = z.object({
   supplierId: recordId.nullish(),
-  subtotal: cents('Subtotal').optional(),
-  discount: cents('Desconto').optional(),
-  shippingCost: cents('Frete').optional(),
-  otherCosts: cents('Outras despesas').optional(),
+  subtotal: reais('Subtotal').optional(),
+  discount: reais('Desconto').optional(),
+  shippingCost: reais('Frete').optional(),
+  otherCosts: reais('Outras despesas').optional(),
   totalCost: total.optional(),
   notes: note('Notas'),
   items: z.array(purchaseLine, 'Informe os itens do pedido'),

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { cents, count, flag, jsonList, jsonRecord, number, text, time } from './fields';
+import { count, flag, jsonList, jsonRecord, number, reais, text, time } from './fields';
 
 const word = (field: string) => text(field).nullable();
 
@@ -26,8 +26,8 @@ export const restaurantChange = z
     aiPersona: word('Persona do atendente virtual'),
     aiTimeoutMinutes: count('Tempo do atendente virtual'),
     deliveryEnabled: flag('Entregas'),
-    minOrderValue: cents('Pedido mínimo'),
-    deliveryFee: cents('Taxa de entrega'),
+    minOrderValue: reais('Pedido mínimo'),
+    deliveryFee: reais('Taxa de entrega'),
     deliveryRadiusKm: number('Raio de entrega').min(0, 'Raio de entrega: não pode ser negativo'),
     pixKey: word('Chave Pix'),
     acceptedPayments: jsonList('Formas de pagamento'),

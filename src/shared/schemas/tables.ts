@@ -4,7 +4,7 @@ import { ORDER_TYPES, TABLE_SHAPES, TABLE_STATUSES } from '../types/values';
 import { isRecord } from '../utils/json';
 import { PAYMENT_METHOD_OPTIONS, paymentMethodCode } from '../utils/payment-methods';
 import { roundPart } from '../utils/table-bill';
-import { cents, flag, number, recordId, text, wholeNumber } from './fields';
+import { flag, number, reais, recordId, text, wholeNumber } from './fields';
 import { orderLines } from './orders';
 
 /**
@@ -50,7 +50,7 @@ export const tableCount = wholeNumber('Quantidade de mesas')
   .max(1000, 'Quantidade de mesas: no máximo 1000');
 
 const amount = (field: string) =>
-  cents(field)
+  reais(field)
     .nullish()
     .transform((value) => value ?? 0);
 const part = (field: string) =>
@@ -85,8 +85,8 @@ export const itemsPayment = z.object({
   serviceFee: amount('Taxa de serviço'),
   userName,
   requestId,
-  billDiscount: cents('Desconto da conta').optional(),
-  total: cents('Total do pagamento').optional(),
+  billDiscount: reais('Desconto da conta').optional(),
+  total: reais('Total do pagamento').optional(),
 });
 
 export const itemReturn = z.object({
@@ -102,7 +102,7 @@ export const billClosing = z.object({
   paymentMethod,
   discount: amount('Desconto'),
   serviceFee: amount('Taxa de serviço'),
-  billTotal: cents('Total da conta').optional(),
+  billTotal: reais('Total da conta').optional(),
 });
 
 export const billSplit = z.object({
@@ -120,11 +120,11 @@ export const billSplit = z.object({
 const preBillItem = z.object({
   productName: text('Produto'),
   quantity: part('Quantidade'),
-  unitPrice: cents('Preço'),
+  unitPrice: reais('Preço'),
   extras: z
-    .array(z.object({ extraName: text('Adicional'), extraPrice: cents('Adicional'), quantity: units('Adicional') }))
+    .array(z.object({ extraName: text('Adicional'), extraPrice: reais('Adicional'), quantity: units('Adicional') }))
     .optional(),
-  amount: cents('Valor').optional(),
+  amount: reais('Valor').optional(),
 });
 
 export const preBill = z.object({

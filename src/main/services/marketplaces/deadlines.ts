@@ -12,5 +12,5 @@ export const ifoodClock = new PartnerClock();
 export function withLocalDeadline<Disputed extends Pick<Dispute, 'expiresAt'>>(dispute: Disputed): Disputed {
   const deadline = parseUtc(dispute.expiresAt ?? '');
   if (Number.isNaN(deadline.getTime())) return dispute;
-  return { ...dispute, expiresAt: ifoodClock.toLocal(deadline).toISOString() };
+  return { ...dispute, expiresAt: ifoodClock.toThisComputersTime(deadline).toISOString() };
 }

@@ -78,7 +78,8 @@ export async function openBaileys(
       if (message.key.fromMe) continue;
       lastRead = lastRead.then(async () => {
         const read = await readMessage(message, socket);
-        if (read) listener.onMessage({ ...read, writtenAt: clock.toLocal(new Date(read.writtenAt)).getTime() });
+        if (read)
+          listener.onMessage({ ...read, writtenAt: clock.toThisComputersTime(new Date(read.writtenAt)).getTime() });
       });
       lastRead = lastRead.catch((error: unknown) => console.error('[WhatsAppService] Mensagem ilegível:', error));
     }

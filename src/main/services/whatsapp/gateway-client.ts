@@ -88,7 +88,7 @@ export async function openGateway(url: string, listener: ClientListener): Promis
 
   const withFile = ({ file, ...message }: z.output<typeof incomingMessage>): IncomingMessage => ({
     ...message,
-    writtenAt: clock.toLocal(new Date(message.writtenAt)).getTime(),
+    writtenAt: clock.toThisComputersTime(new Date(message.writtenAt)).getTime(),
     file: file && {
       ...file,
       load: async () => readBytes((await call(`/files/${encodeURIComponent(message.id)}`)).body ?? new Blob().stream()),

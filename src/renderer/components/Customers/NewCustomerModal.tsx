@@ -39,7 +39,7 @@ export function NewCustomerModal({
     const create = (keep?: 'name') =>
       orToast(invoke(IpcChannel.CUSTOMERS_CREATE, typed, keep), 'Erro ao cadastrar cliente');
     let customer = await create('name');
-    if (customer && customer.isTaken) {
+    if (customer && customer.hasOtherName) {
       const isSure = await confirm({
         title: `Este telefone já é de ${customer.name}`,
         description: `O nome passa a ser ${typed.name}. Pedidos e endereços anteriores continuam no cadastro.`,

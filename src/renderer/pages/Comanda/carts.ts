@@ -124,12 +124,12 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
+export function sendCart(tableNumber: number, to: 'guestsTable' | 'thisTable' = 'guestsTable'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.state === 'sending') return;
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
   const { lines, requestId = newId() } = cart;
-  const guests = to === 'guests' ? guestsOf(cart) : {};
+  const guests = to === 'guestsTable' ? guestsOf(cart) : {};
   storeCart(tableNumber, { state: 'sending', ...guests, lines, requestId, sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }

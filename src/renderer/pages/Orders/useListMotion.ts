@@ -28,7 +28,7 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
     places.current = after;
     if (!before) return;
 
-    const scrolled = keepInView(container, before, after);
+    const scrolled = keepFirstVisibleCardInPlace(container, before, after);
     const removed = [...before].filter(([key]) => !after.has(key)).map(([, place]) => place);
     const added = [...after].filter(([key]) => !before.has(key)).map(([, { node }]) => node);
     const moved = [...after].flatMap(([key, { top, node }]) => {
@@ -57,7 +57,7 @@ function measure(container: HTMLElement, keys: string[]): Places {
   return new Map(keys.map((key, index) => [key, { top: cards[index]!.offsetTop, node: cards[index]! }]));
 }
 
-function keepInView(container: HTMLElement, before: Places, after: Places): number {
+function keepFirstVisibleCardInPlace(container: HTMLElement, before: Places, after: Places): number {
   const start = container.scrollTop;
   const [key, was] = [...before].find(([, { top }]) => top >= start) ?? [];
   const is = key === undefined ? undefined : after.get(key);

@@ -55,7 +55,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           Total <b className="text-2xl">{formatMoney(linesTotal(lines))}</b>
         </p>
         {cart?.movedTo && !isSending && (
-          <Button look="main" icon={Send} onPress={() => sendCart(tableNumber, 'table')}>
+          <Button look="main" icon={Send} onPress={() => sendCart(tableNumber, 'thisTable')}>
             Enviar pedido: mesa {tableNumber}
           </Button>
         )}
