@@ -15,6 +15,14 @@ import {
 } from './kept-rows';
 import { copyUnderNewIds } from './renumbering';
 
+/*
+ * What does a restore keep? Example: a backup was made at noon, and staff restore it in the evening. This undoes the
+ * counter sales of the afternoon. Open iFood orders are kept, because iFood doesn't send them again. They are copied to
+ * the backup before it replaces this computer's database.
+ *
+ * If the backup is from another computer, all orders of this computer are kept.
+ */
+
 const IDS_SKIPPED_AFTER_DAMAGE = 1000;
 
 export function dropFinishedTasks(backup: Database.Database): void {

@@ -1,9 +1,9 @@
 /*
- * The `status` of a WhatsApp chat:
- * - `bot`: The AI attendant answers.
- * - `transferred`: Staff were called.
- * - `active`: Staff answer.
- * - `resolved`: The chat is closed.
+ * Who answers a WhatsApp chat: the AI attendant or the staff? The chat's `status` says it:
+ * - `bot`: the AI attendant. While it is switched off, staff answer.
+ * - `transferred`: staff, who were called and haven't answered yet.
+ * - `active`: staff, who have answered.
+ * - `resolved`: nobody. The customer's next message begins a new chat.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
