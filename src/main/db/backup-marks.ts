@@ -27,8 +27,6 @@ export function compareWithBackup(
   connection: Database.Database,
 ): 'same' | 'merged_with_another_computer' | IdOffsetsByTable | 'unrelated' {
   const lastMark = connection.prepare('SELECT mark FROM backup.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  // Only an empty backup has no mark. It counts as the same, because it has no rows whose ids could differ from the
-  // present database's.
   if (!lastMark) return 'same';
   const numbers = connection
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')

@@ -31,10 +31,6 @@ export const COPY_STORES = `
     WHERE platform = 'ninefood' AND entity_type = 'listing';
 `;
 
-/**
- * Returns SQL for the ids of dishes whose options differ between the backup and the present database. `optionsOf`
- * returns what follows FROM.
- */
 const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string): string => {
   const backup = `SELECT * FROM ${optionsOf('backup')}`;
   const present = `SELECT * FROM ${optionsOf('present')}`;

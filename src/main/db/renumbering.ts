@@ -3,13 +3,13 @@ import type Database from 'better-sqlite3';
 import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from './backup-marks';
 
 /*
- * Restores another computer's backup without losing this computer's orders. If both computers have an order 101, the
- * backup's order keeps its id, and this computer's order gets a new one.
+ * Restores another computer's backup and keeps this computer's orders. If both have an order 101, this computer's order
+ * gets a new id.
  *
  * The SQL uses three databases:
- * - `backup`: the backup, to which this computer's rows are copied.
- * - `original`: this computer's database, which is only read.
- * - `present`: a temporary database with this computer's rows under their new ids.
+ * - `backup`: the backup.
+ * - `original`: this computer's database.
+ * - `present`: this computer's rows with their new ids.
  */
 
 const DATE_COLUMNS = {
@@ -39,7 +39,6 @@ export function copyUnderNewIds(
 
 function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   const possibleOffsets = findPossibleOffsets(connection);
-  /** Returns the id of this computer's last row that the backup also contains, possibly under a different id. */
   const lastSharedId = (table: string, date: string) => {
     const find = connection
       .prepare<[number], number>(

@@ -36,10 +36,6 @@ export function dropFinishedTasks(backup: Database.Database): void {
   `);
 }
 
-/**
- * Writes settings into the backup that tell the next start what to do after the restore, such as sending ZarnFood's
- * menu to the marketplaces.
- */
 export function noteRestore(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);

@@ -79,8 +79,6 @@ export class AuthService {
     const unsent = known && findUnsentChange(known);
     const isRightHere = known && (await bcrypt.compare(password, known.passwordHash));
     if (unsent && isRightHere) {
-      // The cloud may not know the account's current e-mail or password yet, so the password is only checked here. The
-      // cloud gets the change now.
       const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
       return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }

@@ -28,10 +28,6 @@ const answerSchema = z
 /** Reports this installation's errors to the central server, the same error at most every 10 seconds. */
 export class ErrorReporterService {
   private readonly fetch: typeof globalThis.fetch;
-  /**
-   * Maps each error to the time when it was last reported, the oldest first, so that it isn't sent again within 10
-   * seconds.
-   */
   private readonly lastReports = new Map<string, number>();
 
   constructor(fetch: typeof globalThis.fetch = globalThis.fetch) {

@@ -144,10 +144,6 @@ export function changeSession(conversationId: number, change: { cart?: unknown; 
   writeSession(conversationId, change);
 }
 
-/**
- * Replaces the cart, the state or both. If only one is given, the cart replaces the items in the state's order data, so
- * that both agree.
- */
 export function writeSession(conversationId: number, { cart, state }: { cart?: unknown; state?: unknown }): void {
   transaction(() => {
     const session = openSession(conversationId);

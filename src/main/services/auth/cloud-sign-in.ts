@@ -152,7 +152,6 @@ export class CloudSignIn {
 interface AcceptedSignIn {
   email: string;
   password: string;
-  /** The user with this e-mail on this computer, read before the request to the cloud. They may have changed since. */
   known: User | undefined;
   choice: MenuChoice | undefined;
 }
@@ -164,8 +163,6 @@ function postpone(error: string | undefined): CloudLink {
 
 function mayCreateUser({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  // Only this restaurant's own cloud account may create a user, so strangers can't. A user's former e-mail is refused,
-  // as it would create a duplicate.
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );

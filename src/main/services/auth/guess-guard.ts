@@ -31,13 +31,8 @@ interface Caller {
 /** After several wrong PINs or passwords, each further check must wait longer. */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();
-  /** Checks run one after another, because hashing a password takes much computing time. */
   private readonly queues = new TaskQueue();
 
-  /**
-   * Checks a PIN or password, and limits repeated guesses. With `waitsForServer`, a slow check runs outside the queue,
-   * so others don't wait.
-   */
   async attempt<Answer>(check: () => Promise<Answer>, { waitsForServer = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';

@@ -24,9 +24,6 @@ export const savedSignIn = {
     });
   },
 
-  /**
-   * Updates the saved e-mail and password after an account's were changed. Does nothing if another account's are saved.
-   */
   update(formerEmail: string, { email, password }: { email?: string; password?: string }): void {
     if (readSetting(EMAIL) !== formerEmail) return;
     if (email) writeSetting(EMAIL, email);

@@ -51,10 +51,6 @@ export async function validateToken(token: string, options?: { evenExpired: bool
   return { valid: false };
 }
 
-/**
- * Throws if the token is forged or expired. `user` is missing if the person has left or changed their e-mail, password
- * or PIN.
- */
 async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;
   const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM], clockTolerance });

@@ -113,10 +113,6 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
   });
 }
 
-/**
- * Fills gaps in this computer's restaurant details and menu from the cloud's copy, which the next upload will replace.
- * Existing details stay.
- */
 export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
   if (data) restoreRestaurant(data, { onlyMissing: true });

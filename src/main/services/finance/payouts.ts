@@ -28,10 +28,6 @@ const WEDNESDAY = 3;
 /** Matches payouts that can still be changed, because the restaurant hasn't received the money yet. */
 const isOpen = ne(financialRecords.status, 'paid');
 
-/**
- * Adds the order to the marketplace's payout for its due date, and returns the payout's id. Returns undefined if the
- * order was already booked.
- */
 export function bookPayout(
   order: Pick<Order, 'id' | 'createdAt' | 'total'>,
   config: PayoutConfig,

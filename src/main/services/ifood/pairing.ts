@@ -109,7 +109,6 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
   return {};
 }
 
-/** Returns a list with the first store that the token names. Undefined if the token names no store. */
 function readMerchantFromToken(accessToken: string): IFoodMerchant[] | undefined {
   const parts = accessToken.split('.');
   const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;

@@ -4,7 +4,6 @@ import { and, ne, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
-/** Earlier versions stored only the id of a dish's item at iFood. For dish 17, "ITEM-ID" becomes "ITEM-ID:17:". */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;
   try {

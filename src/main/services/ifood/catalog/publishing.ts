@@ -197,7 +197,6 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
   return isOnSaleIn(product, item?.categoryId);
 }
 
-/** Throws if iFood has neither accepted nor refused the change, for example after an error 500. */
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
   if (answer.ok || isRejected(answer)) return answer;
