@@ -31,9 +31,9 @@ export const COPY_STORES = `
     WHERE platform = 'ninefood' AND entity_type = 'listing';
 `;
 
-const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string): string => {
-  const backup = `SELECT * FROM ${optionsOf('backup')}`;
-  const present = `SELECT * FROM ${optionsOf('present')}`;
+const selectDishesWithChangedOptions = (optionTablesIn: (database: 'backup' | 'present') => string): string => {
+  const backup = `SELECT * FROM ${optionTablesIn('backup')}`;
+  const present = `SELECT * FROM ${optionTablesIn('present')}`;
   return `SELECT product_id FROM (${backup} EXCEPT ${present}) UNION SELECT product_id FROM (${present} EXCEPT ${backup})`;
 };
 
@@ -50,10 +50,10 @@ export const COPY_MENU_LINKS = `
       'available', json(iif(available, 'true', 'false')),
       'integrationsAvailable', json(iif(integrations_available, 'true', 'false'))
     )) FROM present.products WHERE product_type <> 'ingredient'),
-    'withOtherOptions', (SELECT json_group_array(product_id) FROM (${withOtherOptions(
+    'withOtherOptions', (SELECT json_group_array(product_id) FROM (${selectDishesWithChangedOptions(
       (database) =>
         `${database}.product_extra_groups AS choice LEFT JOIN ${database}.extra_group_items ON group_id = choice.id`,
-    )} UNION ${withOtherOptions((database) => `${database}.product_extras`)})));
+    )} UNION ${selectDishesWithChangedOptions((database) => `${database}.product_extras`)})));
   -- A code with a colon holds the dish's ids at iFood. Others are the restaurant's own codes.
   UPDATE backup.products AS backup SET external_code = present.external_code
     FROM present.products AS present WHERE present.id = backup.id AND instr(present.external_code, ':') > 0;

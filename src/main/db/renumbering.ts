@@ -39,7 +39,7 @@ export function copyUnderNewIds(
 
 function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   const possibleOffsets = findPossibleOffsets(connection);
-  const lastSharedId = (table: string, date: string) => {
+  const lastIdAlsoInBackup = (table: string, date: string) => {
     const find = connection
       .prepare<[number], number>(
         `SELECT coalesce(max(original.id), 0) FROM original.${table} AS original
@@ -54,7 +54,7 @@ function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   return Object.fromEntries(
     Object.entries(DATE_COLUMNS).map(([table, date]) => [
       table,
-      [lastSharedId(table, date), lastUsedId.get(table) ?? 0],
+      [lastIdAlsoInBackup(table, date), lastUsedId.get(table) ?? 0],
     ]),
   );
 }

@@ -13,7 +13,7 @@ import { whenFree } from '../utils/files';
 import { databaseFile, incomingFile } from './database-file';
 import { checkIntegrity } from './integrity';
 import { applyMigrations } from './migrations';
-import { dropFinishedTasks, noteRestore } from './since-backup';
+import { dropFinishedTasks, noteRestoreForNextStart } from './since-backup';
 
 const previousFile = (file: string): string => `${file}.old`;
 
@@ -34,7 +34,7 @@ export async function prepareIncoming(file: string): Promise<void> {
       applyMigrations(database);
       readEveryTable(database);
       dropFinishedTasks(database);
-      noteRestore(database);
+      noteRestoreForNextStart(database);
     } finally {
       database.close();
     }

@@ -36,7 +36,7 @@ export function dropFinishedTasks(backup: Database.Database): void {
   `);
 }
 
-export function noteRestore(backup: Database.Database): void {
+export function noteRestoreForNextStart(backup: Database.Database): void {
   backup.exec(`REPLACE INTO settings (key, value) VALUES
     ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true')`);
 }

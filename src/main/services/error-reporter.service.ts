@@ -28,7 +28,7 @@ const answerSchema = z
 /** Reports this installation's errors to the central server, the same error at most every 10 seconds. */
 export class ErrorReporterService {
   private readonly fetch: typeof globalThis.fetch;
-  private readonly lastReports = new Map<string, number>();
+  private readonly lastReportTimes = new Map<string, number>();
 
   constructor(fetch: typeof globalThis.fetch = globalThis.fetch) {
     this.fetch = fetch;
@@ -68,12 +68,12 @@ export class ErrorReporterService {
   /** True if the same error was reported within the last 10 seconds. Otherwise stores the time of this report. */
   private isRepeated(key: string): boolean {
     const now = Date.now();
-    for (const [old, time] of this.lastReports) {
+    for (const [old, time] of this.lastReportTimes) {
       if (now - time < SAME_REPORT_MS) break;
-      this.lastReports.delete(old);
+      this.lastReportTimes.delete(old);
     }
-    if (this.lastReports.has(key)) return true;
-    this.lastReports.set(key, now);
+    if (this.lastReportTimes.has(key)) return true;
+    this.lastReportTimes.set(key, now);
     return false;
   }
 

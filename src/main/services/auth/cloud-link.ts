@@ -5,7 +5,7 @@ import type { CloudAccount } from '@shared/schemas/cloud-account';
 
 import { cloudAccountService } from '../cloud-account.service';
 import type { SignInReply } from '../cloud/central-server';
-import { completeFromCloud, restoreFromCloud } from '../cloud/restore';
+import { fillGapsFromCloud, restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
 import { enqueueMenuFor } from '../sync/sync-queue';
@@ -28,7 +28,7 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
     transaction(() => {
       connectAccount(reply);
       if (menu === 'local' || !reply.digitalMenuConfig) {
-        completeFromCloud(reply);
+        fillGapsFromCloud(reply);
         enqueueMenuFor('digital_menu'); // the account may not have this computer's menu yet
         return;
       }

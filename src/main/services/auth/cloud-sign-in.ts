@@ -43,7 +43,7 @@ export class CloudSignIn {
 
   /** Signs in to the cloud, and updates the user's account on this computer. */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
-    const known = findUser(email.toLowerCase());
+    const userBefore = findUser(email.toLowerCase());
     // The server sends the menu only if the request contains the field `isRegister`. It is false, because true would
     // create a new account.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
@@ -55,7 +55,7 @@ export class CloudSignIn {
     }
     switch (answer.kind) {
       case 'accepted':
-        return this.saveUserAndLink(answer.reply, { email: email.toLowerCase(), password, known, choice });
+        return this.saveUserAndLink(answer.reply, { email: email.toLowerCase(), password, userBefore, choice });
       case 'refused': {
         const error = answer.error ?? 'A nuvem não aceitou o e-mail ou a senha.';
         if (answer.wrongCredentials) throw wrongCredentials(error);
@@ -121,16 +121,16 @@ export class CloudSignIn {
 
   private async saveUserAndLink(
     reply: SignInReply,
-    { email, password, known, choice }: AcceptedSignIn,
+    { email, password, userBefore, choice }: AcceptedSignIn,
   ): Promise<CloudLink> {
     // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
-    const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
-    const passwordHash = isKnown ? known.passwordHash : await bcrypt.hash(password, PASSWORD_COST);
+    const isSamePassword = userBefore && (await bcrypt.compare(password, userBefore.passwordHash));
+    const passwordHash = isSamePassword ? userBefore.passwordHash : await bcrypt.hash(password, PASSWORD_COST);
     try {
       return transaction(() => {
-        const user = known && findUserById(known.id);
+        const user = userBefore && findUserById(userBefore.id);
         if (user ? !user.active : !mayCreateUser(reply, email)) throw wrongCredentials(UNKNOWN_USER);
-        if (user && user.passwordHash !== known.passwordHash) return linkAccount(reply, choice);
+        if (user && user.passwordHash !== userBefore.passwordHash) return linkAccount(reply, choice);
         if (user) {
           db.update(users).set({ passwordHash }).where(eq(users.id, user.id)).run();
           return this.link({ ...user, passwordHash }, password, reply, choice);
@@ -152,7 +152,7 @@ export class CloudSignIn {
 interface AcceptedSignIn {
   email: string;
   password: string;
-  known: User | undefined;
+  userBefore: User | undefined;
   choice: MenuChoice | undefined;
 }
 
@@ -163,7 +163,6 @@ function postpone(error: string | undefined): CloudLink {
 
 function mayCreateUser({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
-  return (
-    Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
-  );
+  const isOwnAccount = Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId;
+  return isOwnAccount && !unsentChanges.isFormerEmail(email);
 }

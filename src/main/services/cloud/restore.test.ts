@@ -19,7 +19,7 @@ import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test } from 'vitest';
 
 import { menuService } from '../menu.service';
-import { completeFromCloud, restoreFromCloud } from './restore';
+import { fillGapsFromCloud, restoreFromCloud } from './restore';
 
 beforeEach(() => freshDatabase());
 
@@ -230,7 +230,7 @@ test('if staff keep this computer’s menu, its missing descriptions and picture
   menuService.createProduct({ categoryId, price: 50, name: 'Margherita' });
   const there = { description: 'De lá', price: 40, imageBase64: btoa('foto') };
   const dishes = ['Calabresa', 'Margherita', 'Só lá'].map((name) => ({ ...there, name }));
-  completeFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Pizzas', products: dishes }] });
+  fillGapsFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Pizzas', products: dishes }] });
   expect(menuService.getProducts()).toMatchObject([
     ours,
     { price: 50, description: 'De lá', imagePath: expect.stringContaining('media://') },

@@ -113,7 +113,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
   });
 }
 
-export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
+export function fillGapsFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
   if (data) restoreRestaurant(data, { onlyMissing: true });
   const menu = z.array(cloudCategory).safeParse(digitalMenuCategories);

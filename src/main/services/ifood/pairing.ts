@@ -102,21 +102,22 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
     ...encryptTokens({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),
   });
 
-  const merchants = readMerchantFromToken(accessToken) ?? (await listMerchants());
+  const namedMerchant = readMerchantFromToken(accessToken);
+  const merchants = namedMerchant ? [namedMerchant] : await listMerchants();
   if (merchants.length > 1) return { merchants };
   if (!merchants[0]) return { pendingMerchant: true, message: UNKNOWN_STORE };
   selectMerchant({ merchantId: merchants[0].id });
   return {};
 }
 
-function readMerchantFromToken(accessToken: string): IFoodMerchant[] | undefined {
+function readMerchantFromToken(accessToken: string): IFoodMerchant | undefined {
   const parts = accessToken.split('.');
   const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;
   if (!isRecord(claims) || !claims.merchant_scoped || !Array.isArray(claims.merchant_scope)) return undefined;
   const ids = claims.merchant_scope.map((scope) => String(scope).split(':')[0]!).filter((id) => id.length > 10);
   if (new Set(ids).size > 1)
     loggerService.warn('IFood', `JWT contém múltiplos merchants: ${[...new Set(ids)].join(', ')}`);
-  return ids[0] ? [{ id: ids[0], name: '' }] : undefined;
+  return ids[0] ? { id: ids[0], name: '' } : undefined;
 }
 
 async function listMerchants(): Promise<IFoodMerchant[]> {

@@ -199,7 +199,8 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
 
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
-  if (answer.ok || isRejected(answer)) return answer;
+  const isClear = answer.ok || isRejected(answer);
+  if (isClear) return answer;
   throw refusedBy(answer, 'O iFood não respondeu como devia', UNREACHABLE);
 }
 
