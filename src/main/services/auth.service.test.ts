@@ -101,6 +101,16 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
   },
 );
 
+test('a user stays signed in on this computer when another user changes their password', async () => {
+  await register();
+  await signIn();
+  db.insert(users)
+    .values({ ...benta(), id: 2, email: 'ana@exemplo.com' })
+    .run();
+  await auth.changePassword(2, BENTA.password, 'outra');
+  expect(await auth.silentLogin()).toMatchObject({ success: true, user: { email: BENTA.email } });
+});
+
 test('after a password change in the cloud, this computer signs the user out until they enter the new password', async () => {
   await register();
   const { token } = await signIn();
