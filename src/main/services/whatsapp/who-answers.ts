@@ -2,7 +2,7 @@
  * Who answers a WhatsApp chat: the AI attendant or the staff? The chat's `status` says it:
  * - `bot`: the AI attendant. While it is switched off, staff answer.
  * - `transferred`: staff, who were called and haven't answered yet.
- * - `active`: staff, who have answered.
+ * - `active`: staff, who have taken the chat over or begun it.
  * - `resolved`: nobody. The customer's next message begins a new chat.
  */
 
