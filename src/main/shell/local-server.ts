@@ -15,9 +15,6 @@ export interface ShellServer extends Address {
 }
 
 export interface ServerOptions {
-  /**
-   * The port to use if it is free. Browsers store data per port, so with another port the windows wouldn't find theirs.
-   */
   preferredPort?: number;
   /** The secret that every window must send. By default a new random one. */
   key?: string;

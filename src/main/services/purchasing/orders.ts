@@ -128,10 +128,6 @@ export function requireOrder(id: number): PurchaseOrder {
   return order;
 }
 
-/**
- * Throws if the order has changed since a screen loaded it. Without this check, two screens could book the same
- * delivery.
- */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }
@@ -144,10 +140,6 @@ export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$i
   if (change.status === 'cancelled') withdrawPrices(id);
 }
 
-/**
- * Updates or adds a line. An update changes only the fields that staff can edit, so the invoice's other values, such as
- * taxes, remain.
- */
 function saveLine(purchaseOrderId: number, { id, ...line }: z.output<typeof purchaseLine>): void {
   const columns = {
     ...line,

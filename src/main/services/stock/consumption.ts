@@ -3,10 +3,6 @@ import { roundToCents } from '@shared/utils/money';
 import { roundQuantity } from '@shared/utils/stock';
 import { inArray, type SQL, sql } from 'drizzle-orm';
 
-/**
- * Matches the stock movements that count as consumption. Cancelled sales are among them, because their returned goods
- * are subtracted from the sum.
- */
 export const isConsumption = inArray(stockMovements.type, ['sale', 'sale_cancel', 'recipe_consumption']);
 
 export const consumedQuantity: SQL<number> = sql<number>`-total(${stockMovements.quantity})`.mapWith(roundQuantity);

@@ -65,7 +65,6 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
   });
 }
 
-/** Ends the count, so that a manager can approve it. */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
   const completedBy = readInput(stockUser, user);
@@ -110,10 +109,6 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   });
 }
 
-/**
- * Updates the expected stock in other unapproved counts, so that approving them later doesn't correct the same
- * difference a second time.
- */
 function updateOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {

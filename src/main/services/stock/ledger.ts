@@ -44,10 +44,6 @@ export interface StockChange {
   unitCost?: number;
 }
 
-/**
- * Changes the stock of a product with `manageStock` and records the movement. Never change this stock elsewhere, or the
- * record of movements would be incomplete.
- */
 export function adjustStock({ productId, quantity, type, ...origin }: StockChange): void {
   assertAmount(quantity, 'Quantidade');
   transaction(() => {

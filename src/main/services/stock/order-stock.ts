@@ -54,9 +54,6 @@ function returnOrderStock(orderId: number): void {
   }
 }
 
-/**
- * For each product of a cancelled order, the share that goes back to stock: 0.5 if guests have paid for 2 of 4 pizzas.
- */
 function returnableShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
   return (productId) => {

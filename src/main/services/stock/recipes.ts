@@ -49,8 +49,6 @@ function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>
   // If an added ingredient already has a line, change that line instead. Staff may have just added it on another
   // screen.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // A change contains only changed fields. If its line was deleted on another screen meanwhile, the ingredient is
-  // unknown, and the change is dropped.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

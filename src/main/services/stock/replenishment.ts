@@ -76,8 +76,6 @@ const readPreferredSuppliers = () =>
       .from(productSuppliers)
       .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
       .where(eq(productSuppliers.isPreferred, true))
-      // If a product has several preferred suppliers, the one added first wins, because later rows overwrite earlier
-      // ones in the map.
       .orderBy(desc(productSuppliers.id))
       .all()
       .map((source) => [source.productId, source]),

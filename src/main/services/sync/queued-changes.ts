@@ -80,10 +80,6 @@ export function removeQueuedPrice(platform: SyncPlatform, productId: number): vo
     .run();
 }
 
-/**
- * Tells which changes to a dish, option or category, such as its price, the platform hasn't received yet: bits of
- * `CHANGED`, 0 if none.
- */
 export function unsentParts(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
   const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
   return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;

@@ -154,7 +154,6 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
   for (const id of ids) {
     if (platforms.includes('ninefood')) enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
     if (!platforms.includes('ifood')) continue;
-    // Queue the dish as `switched`, because only this change puts its options that are paused at iFood back on sale.
     for (const dish of getProductIdForExtraItem(id)) enqueueAt('ifood', dish.id, 'product', CHANGED.switched);
   }
 }

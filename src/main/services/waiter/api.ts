@@ -21,10 +21,6 @@ interface Live {
   calls: TableCalls;
 }
 
-/**
- * Answers phones and browsers on the restaurant's network. Routes after `.use(signedIn)` need a signed-in user;
- * `bridge` comes earlier and checks this itself.
- */
 export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()
     .onError(answerFailure)

@@ -102,7 +102,6 @@ const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given)
 
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
   const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
-  // Puts a text such as "100 ou 200" into the notes, because the order's field `changeFor` can only store an amount.
   const change = !isAmount(paymentChange) && `Troco para: ${paymentChange}`;
   return [coupon, change].filter(Boolean).join('\n') || null;
 }

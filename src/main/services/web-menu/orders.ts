@@ -28,8 +28,6 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
   const madeAfterById = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof madeAfterById = {};
-  // The web menu sends no order times. An order that wasn't in the server's last response must have been placed after
-  // it.
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
@@ -116,7 +114,6 @@ function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOr
   }).id;
 }
 
-/** Adds Brazil's country code 55 if it is missing. Only the length shows this, because 55 is also an area code. */
 function withCountry(phone: string): string {
   const digits = phoneDigits(phone);
   return digits.length === 10 || digits.length === 11 ? `55${digits}` : digits;

@@ -119,8 +119,6 @@ export function resume(): void {
     .where(sql`${messages.awaitsAnswer}`)
     .groupBy(messages.conversationId)
     .all();
-  // Skips chats without recent messages, because there may be thousands that staff have answered on the restaurant's
-  // phone. This database doesn't contain such answers.
   for (const { id } of left.filter(isRecent)) attend(id);
 }
 

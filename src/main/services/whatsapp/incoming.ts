@@ -58,10 +58,6 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   void arrival.then(() => announceMessage(chat, messageId, message.type));
 }
 
-/**
- * Replaces a message that the customer deleted, and its corrections, with a placeholder. They only await an answer if
- * an unanswered message of this chat led to an order.
- */
 function blankDeleted(externalId: string): void {
   const isCorrection = startsWith(messages.externalId, `${externalId}/`);
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
@@ -172,10 +168,6 @@ async function failAfterLimit(): Promise<never> {
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-/**
- * Tells the screens and the AI attendant of a stored message. If its type is no longer `type`, it was deleted
- * meanwhile.
- */
 function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const stored = db
     .select({ message: messageColumns, isForStaff: messages.isForStaff })
