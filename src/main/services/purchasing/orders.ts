@@ -128,8 +128,9 @@ export function requireOrder(id: number): PurchaseOrder {
   return order;
 }
 
-export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
-  if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
+export function refuseIfChanged(order: PurchaseOrder, seenUpdatedAt: string | undefined): void {
+  if (seenUpdatedAt && seenUpdatedAt !== order.updatedAt)
+    throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }
 
 export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$inferInsert>): void {

@@ -103,20 +103,20 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
         createdBy: count.completedBy || approver.name,
       });
     }
-    updateOtherCounts(count);
+    updateExpectedStockInOtherCounts(count);
     changeCount(countId, { status: 'approved', approvedBy: approver.name, approvedAt: new Date().toISOString() });
     emitStockUpdated();
   });
 }
 
-function updateOtherCounts(count: StockCount): void {
+function updateExpectedStockInOtherCounts(count: StockCount): void {
   const corrected = linesByProduct(count);
   updateUnapprovedCounts(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
     if (!found || id === count.id) return undefined;
     const correctedStock = systemQuantity + found.divergence;
-    const isOutdated = id < count.id;
-    return isOutdated ? countedQuantity : correctedStock;
+    const isOlderCount = id < count.id;
+    return isOlderCount ? countedQuantity : correctedStock;
   });
 }
 

@@ -116,5 +116,6 @@ function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOr
 
 function withCountry(phone: string): string {
   const digits = phoneDigits(phone);
-  return digits.length === 10 || digits.length === 11 ? `55${digits}` : digits;
+  const lacksCountry = digits.length === 10 || digits.length === 11;
+  return lacksCountry ? `55${digits}` : digits;
 }

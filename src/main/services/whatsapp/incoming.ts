@@ -168,7 +168,7 @@ async function failAfterLimit(): Promise<never> {
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
+function announceMessage({ id, status, customer }: Chat, messageId: number, typeOnArrival: MessageType): void {
   const stored = db
     .select({ message: messageColumns, isForStaff: messages.isForStaff })
     .from(messages)
@@ -178,7 +178,7 @@ function announceMessage({ id, status, customer }: Chat, messageId: number, type
   const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  const wasDeletedMeanwhile = message.type !== type;
+  const wasDeletedMeanwhile = message.type !== typeOnArrival;
   if (!wasDeletedMeanwhile) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }
