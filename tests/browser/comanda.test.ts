@@ -173,7 +173,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('if a waiter changes an order while it is still being sent, the changed order can be sent as a second order', async () => {
+test('a waiter who corrects an order while it is being sent can send the correction as an additional order', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -471,7 +471,7 @@ test('staff who want to move guests to another table see which tables have just 
   expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
-test('staff can’t change a table’s order while the remote counter is still sending it to the hub', async () => {
+test('staff at a remote till can’t change a table’s order while the till is still sending it to the hub', async () => {
   page = await openPage(`${address}/pdvremoto/#/pos?mode=table&table=9&origin=/tables`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');

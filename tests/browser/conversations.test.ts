@@ -101,7 +101,7 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
   ]);
 });
 
-test('if the response to a WhatsApp chat’s order is lost, staff can leave the page, return and retry without a second order', async () => {
+test('an order from a WhatsApp chat is stored once, even if its response is lost and staff reopen the page and retry', async () => {
   const countBefore = (await ask('orders:list')).length;
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');

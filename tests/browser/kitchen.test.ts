@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the kitchen display
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('a cancelled order has only one card on the kitchen display, even if the display gets an outdated list of orders', async () => {
+test('an order that the kitchen display shows as cancelled doesn’t get a second card from an outdated list of active orders', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

@@ -547,7 +547,7 @@ describe("an order from a waiter's phone", () => {
     expect(storedLines()).toEqual([]);
   });
 
-  test('an order from a waiter’s phone, even one for a WhatsApp chat, is refused while the register is closed', () => {
+  test('an order from a waiter’s phone is refused without an open cash session, even if it belongs to a WhatsApp chat', () => {
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
     const ana = phoneOf(addWaiter('Ana', '1'));

@@ -287,7 +287,7 @@ test('a CSV export puts an apostrophe before a customer’s name that a spreadsh
   expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(`,"'=HYPERLINK(""x"")",`);
 });
 
-test('a CSV export doesn’t treat a phone number that begins with "+" as a formula, and leaves it unchanged', async () => {
+test('the CSV export writes a phone number that begins with "+" unchanged, without escaping it as a formula', async () => {
   sell('2026-03-10 12:00:00', { externalCustomerPhone: '+55 11 98888-7777' });
   expect(readFileSync(await exportCsv('historico'), 'utf8')).toContain(',+55 11 98888-7777,');
 });

@@ -272,7 +272,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
-  test('each stock change of an ingredient, such as a purchase, updates the cost of the dishes made with it', () => {
+  test('when an ingredient’s stock changes, the cost of dishes made with it is recalculated from the ingredient’s current cost price', () => {
     const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
     const bread = addProduct('Pão', { costPrice: 2 });
     const burger = addProduct('Hambúrguer');

@@ -309,7 +309,7 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('a payment for several orders is stored as one payment for each pair of customer and waiter', () => {
+  test('a table’s payment for several orders is split into a separate payment for each combination of customer and waiter', () => {
     const [ana, rui] = ['Ana', 'Rui'].map((name) => db.insert(waiters).values({ name, pin: '' }).returning().get().id);
     const [bia, leo] = ['1', '2'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
     const people = [

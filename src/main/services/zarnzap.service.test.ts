@@ -1004,7 +1004,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant, switched off in the middle of an answer, continues the chat after it is switched on again', async () => {
+  test('the AI attendant answers the customer’s next message after it was switched off while its answer was being sent, and on again', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1082,7 +1082,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('if staff have read the chat that they took over, the customer’s message the next day goes to the AI attendant', async () => {
+  test('the AI attendant answers a customer again the day after staff took over the chat, if staff have read it', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1117,7 +1117,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('when a customer replies to staff in a closed chat, the AI attendant answers instead of only sending the welcome text', async () => {
+  test('the AI attendant answers a customer who replies to a staff message after the chat was closed', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -1274,7 +1274,7 @@ describe('staff and the attendant', () => {
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
   });
 
-  test('the AI attendant doesn’t send the menu to a customer to whom staff have written first', async () => {
+  test('the AI attendant doesn’t send its automatic greeting and menu in a chat that staff started', async () => {
     const { id: conversationId } = conversationService.start({ phone });
     await conversationService.sendMessage({ conversationId, content: 'Bia, sua reserva está de pé?' });
     conversationService.returnToBot(conversationId);
@@ -1283,7 +1283,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('after the restaurant’s phone unlinks ZarnFood from WhatsApp, ZarnFood counts as unlinked until staff link a phone again', async () => {
+test('the warning that the phone unlinked ZarnFood from WhatsApp ends when staff link a phone again or switch WhatsApp off', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

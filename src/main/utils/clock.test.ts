@@ -45,7 +45,7 @@ test('the time since a past event is measured correctly even if the computer’s
   passedSince(0);
 });
 
-test('the time left until a server’s deadline is right even if the server’s or this computer’s clock is wrong', () => {
+test('ZarnFood calculates the time left until a marketplace’s deadline correctly, even if the marketplace’s or this computer’s clock is wrong', () => {
   const clock = new PartnerClock();
   clock.set(new Date(Date.now() + HOUR).toUTCString());
   clock.set(null);

@@ -31,7 +31,7 @@ test('the absolute path of a picture or sound file is converted to a path relati
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
 });
 
-test('converting a picture’s path for the database leaves an address such as "media://images/logos/a.png" unchanged', () => {
+test('a picture’s address that already begins with "media://images/" stays unchanged when it is converted for the database', () => {
   expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
 });
 

@@ -51,7 +51,7 @@ test('if iFood refuses to close the store, the screen shows the store as open ag
   expect(store()).toMatchObject({ merchantStatus: 'open', error: 'Loja bloqueada', loading: false });
 });
 
-test('when staff change one iFood setting, only this setting is sent to the hub', async () => {
+test('when staff change one iFood setting, the screen sends only this setting to the program’s back end', async () => {
   useIfoodStore.setState({ settings: { autoConfirm: false, widgetEnabled: false } });
   await store().setWidgetEnabled(true);
   expect(sent).toEqual([['ifood:updateSettings', { settings: { widgetEnabled: true } }]]);

@@ -31,7 +31,7 @@ test('a phone number with the area code 55 keeps these two digits, although 55 i
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
 });
 
-test('phoneDigits doesn’t add the mobile digit 9 to a landline number or a foreign number', () => {
+test('a landline or foreign phone number doesn’t get the extra 9 that ZarnFood adds to short Brazilian mobile numbers', () => {
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
 });

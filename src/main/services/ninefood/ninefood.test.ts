@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('a 99Food store that is paired again stays on the central server, even if deleting it there had failed before', async () => {
+  test('a failed deletion of a 99Food store on the central server isn’t repeated after the store is paired again', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -580,7 +580,7 @@ describe('the store', () => {
     expect(ninefood.get()).toBeUndefined();
   });
 
-  test('an order that staff confirm while 99Food has withdrawn its permission is confirmed at 99Food after the next pairing', async () => {
+  test('an order that staff confirm after 99Food revoked ZarnFood’s access is confirmed at 99Food after the next pairing', async () => {
     const order = place();
     await ordersPolling.poll();
     peer.pairing.revoke();

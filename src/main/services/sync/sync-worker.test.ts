@@ -463,7 +463,7 @@ describe('while 99Food processes an uploaded menu', () => {
     return categoryId;
   };
 
-  test('changes that 99Food loses while it processes an uploaded menu are sent again afterwards', async () => {
+  test('ZarnFood sends dish changes again if 99Food lost them while it was processing an uploaded menu', async () => {
     const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
     menuService.toggleProductAvailability({ id: calabresa, available: false });
     await after(5);
@@ -869,7 +869,7 @@ test.each([
   },
 );
 
-test('when ZarnFood downloads iFood’s menu, a category paused or resumed there changes the same way at 99Food', async () => {
+test('pausing or resuming a category at iFood does the same at 99Food once ZarnFood has downloaded iFood’s menu', async () => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   add('Margherita');
@@ -897,7 +897,7 @@ test('a category that staff have just switched off in ZarnFood stays off when iF
   expect(ninefood.catalog.menu.categories).toMatchObject([{ status: 2 }]);
 });
 
-test('a category that is off only in ZarnFood is on again after staff replace the menu with iFood’s', async () => {
+test('a category switched off only in ZarnFood is switched on again when iFood’s menu replaces ZarnFood’s menu', async () => {
   const { categoryId } = menuService.getProduct(add('Margherita'))!;
   await after(5);
   menuService.updateCategoryStatus({ categoryId, active: false });
