@@ -69,7 +69,7 @@ test.each([
   ['intact', false],
   ['damaged', true],
 ])(
-  'restoring a backup queues menu updates for the web menu, iFood and 99Food: the replaced database was %s',
+  'menu updates for the web menu, iFood and 99Food are queued when a backup replaces a database that was %s',
   async (_, isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -114,7 +114,7 @@ test.each([
 );
 
 test.each([false, true])(
-  'a dish added after a backup was restored never gets a deleted dish’s id; the replaced database was damaged: %s',
+  'after a backup is restored, a new dish never gets a deleted dish’s id (replaced database was damaged: %s)',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";

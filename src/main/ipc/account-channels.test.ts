@@ -38,7 +38,7 @@ test('requests about the owner’s account and session are accepted only from th
   }
 });
 
-test('staff can check over the network whether their session is still valid', () => {
+test('staff on another device are allowed to ask ZarnFood whether their session is still valid', () => {
   expect(accessTo('auth:validateToken')).toBe('staff');
 });
 
@@ -164,7 +164,7 @@ test.each<[string, (rules: object) => unknown]>([
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
 });
 
-test('the web menu takes orders until it is paused', async () => {
+test('the web menu is reported as active until staff pause it, and as inactive afterwards', async () => {
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: true });
   await ask('digitalMenu:setStatus', { active: false });
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });

@@ -75,7 +75,7 @@ test("a cashier can't confirm the sums of a closed cash session, because only ma
   await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
 });
 
-test('cancelled and unpaid sales don’t count towards the expected money of a cash session', async () => {
+test('the expected cash, card and pix of a cash session don’t include orders that are cancelled, unpaid or paid online at iFood', async () => {
   const session = await ask('cash:open', { pin: '1111', initialFloat: 100 });
   expect(session).toMatchObject({ status: 'open', openedBy: 'Ana', initialFloat: 100 });
 

@@ -30,7 +30,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('`register` with the option "name" leaves a customer unchanged if their phone number is already registered under another name', () => {
+test('registering a known phone number under another name with the option "name" leaves the stored customer unchanged', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, hasOtherName: true });

@@ -63,7 +63,7 @@ test('an order that is processed twice is counted only once in the marketplace�
   expect(db.select().from(financialRecordItems).all()).toHaveLength(2);
 });
 
-test('the marketplace’s fees are subtracted from the payout', () => {
+test('iFood’s commission, online payment fee and early payout fee are subtracted from its payout to the restaurant', () => {
   const early = { ...CONFIG, anticipationEnabled: true };
   for (const total of [100, 50]) financialService.processIFoodOnlineOrder(order({ total }), early);
   expect(payouts()).toMatchObject([{ amount: 150, netAmount: expect.closeTo(83.528 * 1.5, 9) as number }]);

@@ -237,7 +237,7 @@ test('if two dishes already have the same code, staff can still change a dish’
   expect(menuService.updateProduct({ id, externalCode: 'X-1', price: 7 })).toMatchObject({ price: 7 });
 });
 
-test('if two dishes share a code, it stays with the dish for which staff typed it, not the one with that id', () => {
+test('when a menu is imported, a dish keeps the code that staff typed, even if it equals another dish’s id', () => {
   const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
   const code = String(margherita.id);
   const store = (id: number, externalCode: string) =>

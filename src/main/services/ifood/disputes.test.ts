@@ -227,14 +227,34 @@ test('if iFood refuses the staff’s answer to a dispute, the order and the disp
 const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250' } } };
 
 test.each([
-  [{ status: 'ACCEPTED', selectedAlternative: REFUND }, 'CONCLUDED', /^Pedido #a: Reembolso R\$\s12,50 aceito$/],
-  [{ status: 'ACCEPTED' }, 'ACCEPTED', /^A disputa do pedido #a foi ACEITA pelo iFood\.$/],
-  [{ status: 'REJECTED', selectedDisputeAlternative: REFUND }, 'ALTERNATIVE_REJECTED_BY_CUSTOMER', /recusou sua/],
-  [{ status: 'ALTERNATIVE_REPLIED', selectedAlternative: REFUND }, 'ALTERNATIVE_PROPOSED', /enviou sua proposta/],
-  [{ status: 'UNKNOWN' }, 'UNKNOWN', /^$/],
-  [{ reason: 'null' }, 'RESOLVED', /^$/],
-  [{ status: 'MEDIATED' }, 'MEDIATED', /^$/],
-])('a dispute that iFood settles with %j gets the status %s', (event, ended, notice) => {
+  [
+    'CONCLUDED',
+    'the customer has accepted the offered refund',
+    { status: 'ACCEPTED', selectedAlternative: REFUND },
+    /^Pedido #a: Reembolso R\$\s12,50 aceito$/,
+  ],
+  [
+    'ACCEPTED',
+    'the cancellation was accepted',
+    { status: 'ACCEPTED' },
+    /^A disputa do pedido #a foi ACEITA pelo iFood\.$/,
+  ],
+  [
+    'ALTERNATIVE_REJECTED_BY_CUSTOMER',
+    'the customer has refused the offered refund',
+    { status: 'REJECTED', selectedDisputeAlternative: REFUND },
+    /recusou sua/,
+  ],
+  [
+    'ALTERNATIVE_PROPOSED',
+    'the offered refund was sent to the customer',
+    { status: 'ALTERNATIVE_REPLIED', selectedAlternative: REFUND },
+    /enviou sua proposta/,
+  ],
+  ['UNKNOWN', 'the result is unknown', { status: 'UNKNOWN' }, /^$/],
+  ['RESOLVED', 'the dispute has ended, without saying how', { reason: 'null' }, /^$/],
+  ['MEDIATED', 'the dispute was mediated', { status: 'MEDIATED' }, /^$/],
+])('a dispute’s status becomes "%s" when iFood reports that %s', (ended, _report, event, notice) => {
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   const announced = recordAnnouncements();
   settle({ disputeId: 'another id', ...event });

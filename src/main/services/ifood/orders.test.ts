@@ -307,7 +307,7 @@ test.each([
   ['delivering', 'delivering', 8],
   ['delivered', 'delivered', 8],
 ] as const)(
-  'if iFood refuses a cancellation by staff, ZarnFood undoes the cancellation: an order that was "%s" before becomes "%s"',
+  'if iFood refuses a cancellation by staff, ZarnFood undoes it: status "%s" before the cancellation, "%s" after the refusal',
   async (before, after, stock) => {
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };

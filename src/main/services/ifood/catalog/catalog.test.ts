@@ -167,7 +167,7 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
-  test('merging iFood’s menu into ours keeps a sold-out dish off sale in ZarnFood and queues the change for iFood', async () => {
+  test('merging iFood’s menu into ZarnFood’s keeps a sold-out dish off sale and queues the dish to be sent to iFood', async () => {
     addCategory('Pizzas');
     const { id } = add({ available: false });
     db.delete(menuSyncQueue).run();
@@ -239,7 +239,7 @@ describe('downloading', () => {
   );
 });
 
-test('if two items on iFood’s menu share a code, downloading the menu gives it to only one of our dishes', async () => {
+test('if two items on iFood’s menu share a code, only one of our dishes gets the code when the menu is downloaded', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -678,7 +678,7 @@ describe('many products at once', () => {
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('switching a category off and on puts its dishes back on sale at iFood, except those not sold at marketplaces', async () => {
+  test('after a category is switched off and on, iFood sells its dishes again, except those that staff keep off marketplaces', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -768,7 +768,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish is queued for iFood again if it got another dish’s code while iFood was taking the other off sale', async () => {
+  test('a dish is queued for iFood again if it gets the code of a dish that iFood is just taking off sale', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -819,7 +819,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('switching a category on again queues its dishes for iFood if an upload left them out while it was off', async () => {
+test('switching a category on queues the dishes for iFood that an upload skipped because the category was off', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });

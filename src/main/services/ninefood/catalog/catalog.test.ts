@@ -150,7 +150,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('a dish that sells out again while photos are being uploaded goes off sale at 99Food before the menu is uploaded', async () => {
+  test('a dish that sells out during a photo upload goes off sale at 99Food before the menu is uploaded', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -172,7 +172,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('99Food gets only one off-sale request for each new unavailable dish, even if the photos upload slowly', async () => {
+  test('while photos are uploaded, ZarnFood asks 99Food only once to take each new unavailable dish off sale, not after every photo', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -232,7 +232,7 @@ describe('single changes', () => {
     peer.requests.length = 0;
   });
 
-  test('updating a dish at 99Food also sends the dish’s changed options', async () => {
+  test('when ZarnFood sends a changed dish to 99Food, it also sends the dish’s changed options', async () => {
     const [bread] = menuService.getProduct(burger.id)!.extraGroups;
     const [brioche] = bread!.items;
     menuService.updateProduct({ id: burger.id, price: 31 });
@@ -379,7 +379,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('ZarnFood sends no new names or prices to 99Food until staff have chosen which menu to keep', async () => {
+  test('ZarnFood sends no new names or prices to 99Food until staff choose between ZarnFood’s menu and 99Food’s', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -455,7 +455,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(false);
   });
 
-  test('staff must choose a menu if 99Food sells a dish that ZarnFood lost when an older backup was restored', async () => {
+  test('staff must choose between ZarnFood’s and 99Food’s menu if 99Food sells a dish that a restored backup lacks', async () => {
     renumberMenu(calabresa);
     itemAt(99).status = 1; // no dish in ZarnFood has had this id since the restore
     retryAll();
@@ -495,22 +495,19 @@ describe('after our menu was uploaded', () => {
   test.each([
     ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
     ['deleted', (id: number) => menuService.deleteProduct(id)],
-  ])(
-    'even if staff have renamed a dish downloaded from 99Food, it goes off sale there when it is %s',
-    async (_how, end) => {
-      peer.catalog.menu.items.push({ ...combo });
-      peer.catalog.menu.categories[0]!.app_item_ids.push('c');
-      await catalog.downloadCatalogFromNinefood();
-      const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
-      menuService.updateProduct({ id, name: 'Combo da casa' });
-      end(id);
-      await pass();
-      menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
-      await pass();
-      expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
-      expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
-    },
-  );
+  ])('a dish downloaded from 99Food and renamed by staff goes off sale at 99Food when it is %s', async (_how, end) => {
+    peer.catalog.menu.items.push({ ...combo });
+    peer.catalog.menu.categories[0]!.app_item_ids.push('c');
+    await catalog.downloadCatalogFromNinefood();
+    const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
+    menuService.updateProduct({ id, name: 'Combo da casa' });
+    end(id);
+    await pass();
+    menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
+    await pass();
+    expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
+    expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
+  });
 
   test('if staff change a dish’s photo and then sort the menu, 99Food gets the new photo', async () => {
     const shown = new Set();
@@ -632,7 +629,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('while 99Food is still replacing its old menu with ZarnFood’s, an old dish with the same id as ours stays unchanged', async () => {
+test('while 99Food is still replacing its old menu, ZarnFood doesn’t change an old dish there that has a new dish’s id', async () => {
   addCategory('Lanches');
   const { id } = add({ available: false });
   peer.catalog.fillWithSample();
@@ -644,7 +641,7 @@ test('while 99Food is still replacing its old menu with ZarnFood’s, an old dis
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('99Food’s old dishes stay deleted if a new dish is uploaded while 99Food is still replacing its menu', async () => {
+test('the dishes of 99Food’s old menu don’t come back if a new dish is uploaded while that menu is being replaced', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -748,7 +745,7 @@ describe('downloading', () => {
     },
   );
 
-  test('if 99Food doesn’t limit how many options can be chosen, downloading its menu keeps an option group’s limits from ZarnFood', async () => {
+  test('downloading 99Food’s menu keeps the option limits that were set in ZarnFood if 99Food has none', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -786,7 +783,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('after 99Food’s menu has replaced ZarnFood’s, a comparison of the new menu with iFood’s menu is queued', async () => {
+  test('replacing ZarnFood’s menu with 99Food’s queues a comparison of the new menu with the one at iFood', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
