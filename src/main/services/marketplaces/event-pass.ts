@@ -23,9 +23,6 @@ export type Effect = () => void;
 
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
-  /**
-   * Fetches what the event needs, and returns the function that applies the event. `later`: the order's newer events.
-   */
   prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
   /** Tells the marketplace that the events are handled, so that it doesn't send them again. */
   acknowledge: (events: Event[]) => Promise<void>;

@@ -66,7 +66,6 @@ function findFormerOwner(namesakes: Known[], code: string, owner: Known): Known 
 function findByCode(menu: Known[], code: string, hasFittingName: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
-    // First, look for a product that is linked to an iFood item and has this code. This is the surest match.
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
     // Otherwise, take the product for which staff typed this code, although no item at iFood is linked to it yet.

@@ -32,7 +32,6 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const otherDish = findOwner(code, product?.id);
   if (!otherDish) return;
-  // A dish without its own code uses its id as code at iFood. Another dish may take over only such an automatic code.
   const isMadeFromId = code === String(otherDish.id) && otherDish.externalCode !== code;
   if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
   removeAutomaticCode(otherDish);

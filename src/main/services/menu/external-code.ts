@@ -1,4 +1,4 @@
-/** The parts of a stored code such as "17" or "itemId:17:productId". */
+/** A dish's own code, and its ids at iFood. */
 export interface ExternalCode {
   itemId: string;
   externalCode: string;
@@ -24,13 +24,11 @@ export function linkCode({ itemId, externalCode, productId = '' }: ExternalCode)
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
-/** Returns the dish's own code. Undefined if it has none, even if iFood's item id stands in its place. */
 export function ownCode(stored: string | null): string | undefined {
   const { itemId, externalCode } = parseExternalCode(stored);
   return externalCode && externalCode !== itemId ? externalCode : undefined;
 }
 
-/** Adds iFood's ids to a product's `external_code`. The product keeps its own code, if it has one. */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored

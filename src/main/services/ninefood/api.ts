@@ -73,7 +73,6 @@ const isRefusedByNinefood = async (response: Response): Promise<boolean> =>
   Boolean((await readAnswer(response.clone()))?.errno);
 
 interface RequestDetails {
-  /** Must contain only digits: 99Food expects a JSON number, which can be too large for JavaScript's own numbers. */
   orderId?: string;
   query?: Record<string, string>;
   /** Makes the request a POST. Without a body, it is a GET. */

@@ -55,10 +55,6 @@ const choice = z.object({
   pendingShops: shops.optional(),
 });
 
-/**
- * Connects a 99Food store after the owner has authorised it there. If it returns stores, call it again with the chosen
- * `shopId`.
- */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
   if (answer.kind !== 'accepted' && isRecord(answer.answer)) {

@@ -23,10 +23,6 @@ export const isOver = (order: Order): boolean => isFinalStatus(order.status) || 
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
-/**
- * True if it is too late to print an order's receipt or kitchen ticket, or to send its messages. `askedForAt` is when
- * the printing was queued, and is left out for messages.
- */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,

@@ -49,7 +49,6 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       return productId;
     };
 
-    // Complete the earlier order instead of replacing it, because some of its goods are already in the stock.
     if (earlier && linesWithoutProduct) {
       const linked = linesWithoutProduct.filter((line, index) => {
         const productId = chooseProduct(earlier, line, index);

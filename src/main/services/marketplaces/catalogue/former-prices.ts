@@ -49,8 +49,6 @@ export function specialPriceFromListing(
 ): number | null {
   const isOption = table !== products;
   const isChangedInZarnFood = former !== undefined && former !== general;
-  // Null means no separate price for this marketplace. No screen can set one for an option, so ZarnFood's changed price
-  // applies everywhere.
   if (isOption && isChangedInZarnFood) return null;
   return priceUnlessGeneral(listed, general, former);
 }

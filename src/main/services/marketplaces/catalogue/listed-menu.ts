@@ -4,9 +4,6 @@ import type { SyncPlatform } from '@shared/types/values';
 
 /** A category of a marketplace's menu or of the web menu. All menus are read into this form. Prices are in reais. */
 export interface ListedCategory {
-  /**
-   * The category's id at 99Food or on the web menu. Categories uploaded from ZarnFood have the same id there as here.
-   */
   tie?: string;
   name: string;
   /** Whether the category is on sale. If this is left out, our category stays as it is. */
@@ -16,7 +13,6 @@ export interface ListedCategory {
 }
 
 export interface ListedOption {
-  /** The option's id at the marketplace. */
   tie?: string;
   name: string;
   price: number | null;
@@ -55,7 +51,6 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /** Returns the dish's id at the marketplace, or '' without one. */
   tieOf: (product: Product) => string;
   matchedItemOf?: (product: Product) => string;
   deletedItemKey?: (item: string) => string;

@@ -27,7 +27,6 @@ import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
  * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish.
  * - Each menu keeps its own prices.
  * - A dish that is sold out in ZarnFood goes off sale at the marketplace.
- * - After an old backup was restored, prices and sold-out dishes are copied from the marketplace's menu.
  */
 
 type Pair = [ListedProduct, Product];
@@ -141,10 +140,6 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const unsentOfEachOption = isAnyOptionUnsent ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
 
-  /**
-   * Keeps a marketplace price that staff set or ZarnFood hasn't sent yet; otherwise takes the listed one. Null means
-   * that the general price applies.
-   */
   const choosePrice = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     const storedPrice = row[priceColumn];
     const isSetByStaff = keepsSetPrices && storedPrice !== (formerPrice(table, row.id, priceColumn) ?? null);

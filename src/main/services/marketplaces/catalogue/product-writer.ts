@@ -96,10 +96,6 @@ export class ProductWriter {
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
   }
 
-  /**
-   * True if this part of the product must not be overwritten, because its change wasn't sent to the marketplace yet.
-   * `replace` overwrites everything.
-   */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }

@@ -16,10 +16,6 @@ import {
 } from './updates';
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
-/**
- * Makes a function wait until the queued change that is being sent to 99Food has arrived. Otherwise, that older change
- * could overwrite the new one.
- */
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>

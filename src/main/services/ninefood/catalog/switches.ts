@@ -36,12 +36,7 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
     ? entityType === 'product'
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
-/**
- * Tells 99Food whether a dish, option or category is on sale. Resolves to:
- * - `done`: nothing else has to be sent now.
- * - `incomplete`: the whole dish, option or category must be sent.
- * - `stillSold`: like `incomplete`, but customers can still order what is sold out, so it must be tried again soon.
- */
+/** Tells 99Food whether a dish, option or category is on sale. */
 export async function sendSwitch(
   change: QueuedChange,
   menuCache: NinefoodMenuCache,
