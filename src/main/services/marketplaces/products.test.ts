@@ -12,13 +12,14 @@ beforeAll(async () => {
   db.insert(categories).values({ id: 1, name: 'Cardápio' }).run();
   const menu = [
     { id: 5, name: 'Pizza', externalCode: `${ITEM}:17:` },
-    { id: 17, name: 'Esfiha', externalCode: '10%' },
+    { id: 17, name: 'Esfiha' },
     { id: 18, name: 'Suco', externalCode: 'X-1' },
     { id: 19, name: 'Açaí', ninefoodItem: '18' },
     { id: 20, name: 'Queijo', externalCode: '789', productType: 'ingredient' },
     { id: 21, name: 'Pastel', externalCode: '19' },
     { id: 22, name: 'Coxinha', externalCode: '18' },
     { id: 23, name: 'Guaraná lata' },
+    { id: 24, name: 'Quibe', externalCode: '10%' },
   ] as const;
   db.insert(products)
     .values(menu.map((product) => ({ categoryId: 1, price: 1, ...product })))
@@ -26,7 +27,7 @@ beforeAll(async () => {
 });
 
 test.each<[string, Partial<SoldItem>, number | null]>([
-  ['the code of a product’s iFood item counts before another product’s id', { code: '17' }, 5],
+  ['the code of a product’s iFood item counts before another product’s id', { code: '17', name: 'Esfiha grande' }, 5],
   ['by our own id', { productId: '17' }, 17],
   ['99Food’s id for the item counts before our own id', { productId: '18', ninefoodItem: '18', name: 'Suco' }, 19],
   ['a product with exactly this name counts before our own id', { productId: '17', name: 'suco' }, 18],
