@@ -185,7 +185,7 @@ export class MenuService {
     transaction(() => {
       const moved = reorder(products, order);
       if (moved.length === 0) return;
-      const listed = readProducts(moved).filter(IFOOD.tieOf);
+      const listed = readProducts(moved).filter(IFOOD.sourceIdOf);
       queue('Erro ao enfileirar sync de reordenacao de produtos', () =>
         enqueueMenu(
           listed.map(({ id }) => id),
@@ -320,7 +320,7 @@ function setAvailable(which: SQL, available: boolean): void {
 function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
-  const itemsAt = ({ tieOf, matchedItemOf = tieOf, deletedItemKey = String }: Marketplace) =>
+  const itemsAt = ({ sourceIdOf, matchedItemOf = sourceIdOf, deletedItemKey = String }: Marketplace) =>
     deleted.flatMap((dish) => (matchedItemOf(dish) ? deletedItemKey(matchedItemOf(dish)) : []));
   const items = [IFOOD, NINEFOOD].flatMap(itemsAt);
   if (items.length > 0) writeSetting('deleted_items', [...readSetting('deleted_items'), ...items]);

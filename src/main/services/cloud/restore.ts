@@ -179,7 +179,7 @@ function firstFee(fees: unknown): number | undefined {
 const WEB_MENU: MenuSource = {
   platform: 'digital_menu',
   priceColumn: 'price',
-  tieOf: () => '',
+  sourceIdOf: () => '',
   listsUngroupedExtras: true,
 };
 
@@ -203,16 +203,16 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const dishes = menu.flatMap((category) => category.products);
   const categoryIdFor = earlierIdOrNew(
     categories,
-    menu.map(({ tie }) => tie),
+    menu.map(({ sourceId }) => sourceId),
   );
   const idFor = earlierIdOrNew(
     products,
-    dishes.map(({ tie }) => tie),
+    dishes.map(({ sourceId }) => sourceId),
   );
   const pictures = new Map(dishes.flatMap(({ picture }) => (picture ? [[picture, picture]] : [])));
   const writer = new ProductWriter({ from: WEB_MENU, replace: true, idFor, pictures });
-  const restored = menu.map(({ tie, name, isActive: active, sortOrder, products: listed }) => {
-    const values = { id: kept.get(name) ?? categoryIdFor(tie), name, active, sortOrder };
+  const restored = menu.map(({ sourceId, name, isActive: active, sortOrder, products: listed }) => {
+    const values = { id: kept.get(name) ?? categoryIdFor(sourceId), name, active, sortOrder };
     kept.delete(name);
     db.insert(categories).values(values).onConflictDoUpdate({ target: categories.id, set: values }).run();
     for (const dish of listed) {
@@ -223,16 +223,16 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   clearEmptyCategories(restored);
 }
 
-const readCategory = ({ localId: tie, name, position, active, products: dishes }: CloudCategory) => ({
-  tie: tie ?? '',
+const readCategory = ({ localId: sourceId, name, position, active, products: dishes }: CloudCategory) => ({
+  sourceId: sourceId ?? '',
   name,
   isActive: active ?? true,
   sortOrder: position ?? 0,
   products: (dishes ?? []).map(readDish),
 });
 
-const readDish = ({ localId: tie, name, price, active, position, ...cloud }: CloudProduct) => ({
-  tie: tie ?? '',
+const readDish = ({ localId: sourceId, name, price, active, position, ...cloud }: CloudProduct) => ({
+  sourceId: sourceId ?? '',
   name,
   description: cloud.description,
   price: price ?? 0,

@@ -113,11 +113,11 @@ export const forLog = <Event extends { metadata?: unknown }>(event: Event): Even
     ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
     : event;
 
-export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Promise<Effect> {
+export async function prepareEvent(event: IFoodEvent, newerEvents: IFoodEvent[]): Promise<Effect> {
   const { code, orderId } = event;
   loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
   if (!orderId) return () => {};
-  const next = later.flatMap((each) => STATUSES.get(each.code) ?? []);
+  const next = newerEvents.flatMap((each) => STATUSES.get(each.code) ?? []);
   const over = ifoodOrders.isOver(event.createdAt, next);
   if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId, { over, since: event.createdAt });
   const status = STATUSES.get(code);

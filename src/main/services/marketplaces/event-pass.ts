@@ -23,7 +23,7 @@ export type Effect = () => void;
 
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
-  prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
+  prepare: (event: Event, newerEvents: Event[]) => Effect | Promise<Effect>;
   /** Tells the marketplace that the events are handled, so that it doesn't send them again. */
   acknowledge: (events: Event[]) => Promise<void>;
 }
@@ -70,10 +70,10 @@ export async function handleEvents<Event extends MarketplaceEvent>(
 async function handleOnce<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
   event: Event,
-  later: Event[],
+  newerEvents: Event[],
 ): Promise<void> {
   if (isHandled(feed.provider, event)) return;
-  const effect = await feed.prepare(event, later);
+  const effect = await feed.prepare(event, newerEvents);
   transaction(() => {
     effect();
     // Stored together with the event's changes, so that an event that is sent twice is applied only once.

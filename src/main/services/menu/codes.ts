@@ -32,8 +32,9 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const otherDish = findOwner(code, product?.id);
   if (!otherDish) return;
-  const isMadeFromId = code === String(otherDish.id) && otherDish.externalCode !== code;
-  if (!isMadeFromId) throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
+  const isAutomaticCode = code === String(otherDish.id) && otherDish.externalCode !== code;
+  if (!isAutomaticCode)
+    throw new Refusal(`O Código PDV ${code} já é de ${otherDish.name}. Cada produto precisa do seu.`);
   removeAutomaticCode(otherDish);
 }
 

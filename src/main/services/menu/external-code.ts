@@ -26,10 +26,11 @@ export const getDisplayExternalCode = (stored: string | null): string | null =>
 
 export function ownCode(stored: string | null): string | undefined {
   const { itemId, externalCode } = parseExternalCode(stored);
-  return externalCode && externalCode !== itemId ? externalCode : undefined;
+  const isOnlyItemId = externalCode === itemId;
+  return externalCode && !isOnlyItemId ? externalCode : undefined;
 }
 
-export const tieTo = (stored: string | null, link: ExternalCode): string =>
+export const withIfoodIds = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });

@@ -98,12 +98,12 @@ function orderIdOf({ orderId }: JsonRecord, { order_id: inside, order_info: info
   return typeof id === 'string' || typeof id === 'number' ? String(id) : null;
 }
 
-export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effect | Promise<Effect> {
+export function prepareEvent(event: NineFoodEvent, newerEvents: NineFoodEvent[]): Effect | Promise<Effect> {
   const { type, orderId, payload, createdAt } = event;
   loggerService.info('99Food', `Processando evento 99Food: ${type} (Pedido ID: ${orderId})`);
   const handler = HANDLERS.get(type);
   if (handler && orderId && /^\d+$/.test(orderId)) {
-    const next = later.flatMap((each) => statusOf(each) ?? []);
+    const next = newerEvents.flatMap((each) => statusOf(each) ?? []);
     return handler({ ...event, orderId }, ninefoodOrders.isOver(createdAt, next));
   }
   if (handler) {

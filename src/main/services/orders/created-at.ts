@@ -23,7 +23,7 @@ export const isOver = (order: Order): boolean => isFinalStatus(order.status) || 
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
-export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
+export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, printQueuedAt = 0): boolean =>
+  [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), printQueuedAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -50,14 +50,14 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let codes = new Map<string, string>();
   let sent: Product[] = [];
   try {
-    if (dishes.some(IFOOD.tieOf)) codes = await readUniqueCodesByItemId();
-    sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
+    if (dishes.some(IFOOD.sourceIdOf)) codes = await readUniqueCodesByItemId();
+    sent = dishes.filter((dish) => codes.has(IFOOD.sourceIdOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
       return { success: true };
     }
     const body = sent.map((dish) => ({
-      externalCode: codes.get(IFOOD.tieOf(dish)),
+      externalCode: codes.get(IFOOD.sourceIdOf(dish)),
       [field]: read(dish),
       resources: ['ITEM'],
     }));
@@ -96,7 +96,7 @@ async function readUniqueCodesByItemId(): Promise<Map<string, string>> {
   const dishByCode = dishesByCode(readTiedDishes());
   const isUnique = ({ id, externalCode: code }: IFoodItem) => {
     const owner = dishByCode.get(code ?? undefined);
-    return code && itemsByCode.get(code)?.length === 1 && (!owner || IFOOD.tieOf(owner) === id);
+    return code && itemsByCode.get(code)?.length === 1 && (!owner || IFOOD.sourceIdOf(owner) === id);
   };
   return new Map(items.filter(isUnique).map(({ id, externalCode }) => [id, externalCode!]));
 }
@@ -108,14 +108,14 @@ async function readUniqueCodesByItemId(): Promise<Map<string, string>> {
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readValue = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
-  const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
+  const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.sourceIdOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
-    const tie = IFOOD.tieOf(dish);
-    const dishWithThisCode = byCode.get(codes.get(tie));
-    for (const now of [byTie.get(tie), dishWithThisCode]) {
+    const itemId = IFOOD.sourceIdOf(dish);
+    const dishWithThisCode = byCode.get(codes.get(itemId));
+    for (const now of [byTie.get(itemId), dishWithThisCode]) {
       if (now && readValue(now) !== readValue(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }
-    if (!byTie.has(tie) && !readOffer(dish.id)) repeatRemovalAtIfood(dish);
+    if (!byTie.has(itemId) && !readOffer(dish.id)) repeatRemovalAtIfood(dish);
   }
 }
 

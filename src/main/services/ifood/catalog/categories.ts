@@ -63,7 +63,7 @@ export async function syncCategory(
 function queueDishesListedInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
-    if (items.has(IFOOD.tieOf(dish))) enqueueAt('ifood', dish.id, 'product', CHANGED.status);
+    if (items.has(IFOOD.sourceIdOf(dish))) enqueueAt('ifood', dish.id, 'product', CHANGED.status);
 }
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;

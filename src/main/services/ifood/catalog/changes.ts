@@ -29,7 +29,7 @@ export async function updateCategoryStatus(input: { categoryId: number; active: 
     loggerService.warn('IFood', `Categoria ${name} não encontrada no iFood para atualizar status.`);
     return;
   }
-  const listed = readDishes(eq(products.categoryId, categoryId)).filter(IFOOD.tieOf);
+  const listed = readDishes(eq(products.categoryId, categoryId)).filter(IFOOD.sourceIdOf);
   if (listed.length === 0) return;
   log(`Atualizando em lote ${listed.length} itens da categoria para status = ${availability(active)}.`);
   await batchUpdateStatus(listed);

@@ -35,7 +35,7 @@ const readOption = ({
   status,
   imagePath,
 }: Pick<IFoodItem, 'id' | 'name' | 'price' | 'status' | 'imagePath'>) => ({
-  tie: id,
+  sourceId: id,
   name,
   price: price?.value ?? null,
   isAvailable: status === 'AVAILABLE',

@@ -84,7 +84,7 @@ export async function syncProduct(
     await sendWholeDish(productId, changed, menuCache);
   } catch (error) {
     const current = readOffer(productId)?.product;
-    const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
+    const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.sourceIdOf(current) : '';
     if (!itemId) throw error;
     const priceNow = () => priceAt(IFOOD, readOffer(productId)?.product ?? current!);
     const value = priceNow();
@@ -103,11 +103,11 @@ export async function syncProduct(
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
-  if (!IFOOD.tieOf(known)) await linkToIfoodDishOfSameName(known, menuCache);
+  if (!IFOOD.sourceIdOf(known)) await linkToIfoodDishOfSameName(known, menuCache);
   let unsent = unsentParts('ifood', productId);
   // A dish that has gone off sale is switched off at iFood first, because sending its other changes may take long.
   const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
-  const itemId = IFOOD.tieOf(known);
+  const itemId = IFOOD.sourceIdOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
   // Moving a dish means sending it whole. So skip the move if the dish isn't valid for iFood, or is already in place.
@@ -160,7 +160,7 @@ async function linkToIfoodDishOfSameName(dish: Product, menuCache: IfoodMenuCach
   const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
   const { unclear } = transaction(() => matchMenus(IFOOD, menu));
-  const isLinked = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';
+  const isLinked = IFOOD.sourceIdOf(readOffer(dish.id)?.product ?? dish) !== '';
   if (!isLinked && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
@@ -171,7 +171,7 @@ async function linkToIfoodDishOfSameName(dish: Product, menuCache: IfoodMenuCach
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   if (!product) return false;
-  const itemId = IFOOD.tieOf(product);
+  const itemId = IFOOD.sourceIdOf(product);
   const isNewAtIfood = itemId === '';
   if (isNewAtIfood) return !isOffered(product);
   if (changed === 0) {

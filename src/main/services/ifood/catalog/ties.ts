@@ -8,7 +8,8 @@ import { ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 
 /** The dishes for which the id of an item at iFood is stored. Staff may have deleted the item on iFood's page since. */
-export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
+export const readTiedDishes = (): Product[] =>
+  db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.sourceIdOf);
 
 /** Removes the stored ids of iFood's items, so that sending these dishes again creates new items. */
 export function untie(dishes: Product[]): void {

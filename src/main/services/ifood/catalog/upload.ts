@@ -38,7 +38,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
   const tied = readTiedDishes();
   const before = await menuCache.read();
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
-  untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
+  untie(tied.filter((dish) => !listed.has(IFOOD.sourceIdOf(dish))));
 
   const dishes = readDishesOfActiveCategories();
   const refusedProducts: string[] = [];
@@ -77,13 +77,13 @@ function describe(refused: string[]): string {
 
 /** Deletes all categories and dishes at iFood, except for our active categories and their dishes. */
 async function removeOthers(before: IFoodCategory[]): Promise<void> {
-  const ourItems = new Set(readDishesOfActiveCategories().map(IFOOD.tieOf));
+  const ourItems = new Set(readDishesOfActiveCategories().map(IFOOD.sourceIdOf));
   const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));
   for (const { id, name, items } of before) {
     for (const item of items) {
       if (!item.productId || ourItems.has(item.id)) continue;
       const isGone = await remove(item.name, () => deleteProduct(item.productId!));
-      if (isGone) untie(readTiedDishes().filter((dish) => IFOOD.tieOf(dish) === item.id));
+      if (isGone) untie(readTiedDishes().filter((dish) => IFOOD.sourceIdOf(dish) === item.id));
     }
     if (!ourCategories.has(id)) await remove(name, () => deleteCategory(id));
   }

@@ -51,11 +51,11 @@ export function importMenu(
   { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },
 ): ImportedCounts {
   const matches = findKnown(menu, from);
-  const ties = menu.flatMap((category) => category.products.map(({ tie }) => tie));
-  const writer = new ProductWriter({ from, replace, pictures, idFor: earlierIdOrNew(products, ties) });
+  const sourceIds = menu.flatMap((category) => category.products.map(({ sourceId }) => sourceId));
+  const writer = new ProductWriter({ from, replace, pictures, idFor: earlierIdOrNew(products, sourceIds) });
   const categoryIdFor = earlierIdOrNew(
     categories,
-    menu.map(({ tie }) => tie),
+    menu.map(({ sourceId }) => sourceId),
   );
   const imported = { categories: new Set<number>(), products: new Set<number>() };
   const counts = { importedCategories: 0, importedProducts: 0 };
@@ -85,7 +85,7 @@ function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct
 }
 
 function saveCategory(
-  { tie, name, isActive, ifoodCategoryId }: ListedCategory,
+  { sourceId, name, isActive, ifoodCategoryId }: ListedCategory,
   from: Marketplace,
   idFor: ReturnType<typeof earlierIdOrNew>,
   place?: number,
@@ -108,7 +108,7 @@ function saveCategory(
   }
   const { id } = db
     .insert(categories)
-    .values({ ...columns, id: idFor(tie), name, sortOrder: place ?? placeOfNew(categories) })
+    .values({ ...columns, id: idFor(sourceId), name, sortOrder: place ?? placeOfNew(categories) })
     .returning({ id: categories.id })
     .get();
   return { id, isNew: true };
@@ -117,6 +117,6 @@ function saveCategory(
 /** Tells the other marketplaces that sell the category's dishes whether the category is on sale now. */
 function switchElsewhere(categoryId: number, from: Marketplace): void {
   const dishes = db.select().from(products).where(eq(products.categoryId, categoryId)).all();
-  for (const { platform, tieOf, matchedItemOf = tieOf } of othersThan(from))
+  for (const { platform, sourceIdOf, matchedItemOf = sourceIdOf } of othersThan(from))
     if (dishes.some((dish) => matchedItemOf(dish))) enqueueAt(platform, categoryId, 'category', CHANGED.status);
 }

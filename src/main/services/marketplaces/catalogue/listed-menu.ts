@@ -4,7 +4,7 @@ import type { SyncPlatform } from '@shared/types/values';
 
 /** A category of a marketplace's menu or of the web menu. All menus are read into this form. Prices are in reais. */
 export interface ListedCategory {
-  tie?: string;
+  sourceId?: string;
   name: string;
   /** Whether the category is on sale. If this is left out, our category stays as it is. */
   isActive?: boolean;
@@ -13,7 +13,7 @@ export interface ListedCategory {
 }
 
 export interface ListedOption {
-  tie?: string;
+  sourceId?: string;
   name: string;
   price: number | null;
   isAvailable: boolean;
@@ -22,7 +22,7 @@ export interface ListedOption {
 }
 
 export interface ListedProduct extends ListedOption {
-  tie: string;
+  sourceId: string;
   description?: string | null;
   /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
   externalCode?: string;
@@ -51,7 +51,7 @@ export interface MenuSource {
   platform: SyncPlatform;
   /** The column with our price for this marketplace. The web menu shows the general price, `price`. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  tieOf: (product: Product) => string;
+  sourceIdOf: (product: Product) => string;
   matchedItemOf?: (product: Product) => string;
   deletedItemKey?: (item: string) => string;
   listsUngroupedExtras: boolean;

@@ -10,7 +10,7 @@ export const IFOOD: Marketplace = {
   platform: 'ifood',
   provider: 'ifood',
   priceColumn: 'ifoodPrice',
-  tieOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
+  sourceIdOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
   listsUngroupedExtras: true,
 };
 
@@ -21,8 +21,8 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  tieOf: ({ id }) => (wasMenuUploadedTo99Food() ? String(id) : ''),
-  matchedItemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
+  sourceIdOf: ({ id }) => (wasMenuUploadedTo99Food() ? String(id) : ''),
+  matchedItemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.sourceIdOf(dish),
   deletedItemKey: (item) => NINEFOOD_ITEM + item,
   listsUngroupedExtras: false,
 };

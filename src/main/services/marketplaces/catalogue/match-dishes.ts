@@ -19,19 +19,19 @@ interface Options {
 }
 
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
-  const { tieOf, matchedItemOf = tieOf, deletedItemKey = String, platform } = source;
+  const { sourceIdOf, matchedItemOf = sourceIdOf, deletedItemKey = String, platform } = source;
   const { deleted, matchesNamesakesInOrder, codesMayBeOurIds } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
-      const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
-      return { product, signs: signsOf(product, { tie: product.tie, code, category }) };
+      const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.sourceId;
+      return { product, signs: signsOf(product, { sourceId: product.sourceId, code, category }) };
     }),
   );
   let free = readDishes().map(({ product, category }) => {
     // 99Food never gets the codes that staff type, so its menu can't contain them.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
     const code = typed ?? (codesMayBeOurIds ? String(product.id) : '');
-    return { product, signs: signsOf(product, { tie: matchedItemOf(product), code, category }) };
+    return { product, signs: signsOf(product, { sourceId: matchedItemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {
     const listedBySign = groupBy(listed, ({ signs }) => sign(signs));
@@ -47,8 +47,8 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
     return pairs;
   };
 
-  const tied = match(({ tie }) => tie);
-  listed = listed.filter(({ signs }) => !deleted?.has(deletedItemKey(signs.tie)));
+  const tied = match(({ sourceId }) => sourceId);
+  listed = listed.filter(({ signs }) => !deleted?.has(deletedItemKey(signs.sourceId)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
   const codes = new Set(free.map(({ signs }) => signs.code));
   const differentlyNamed = listed.filter(({ signs }) => codes.has(signs.code));
@@ -69,8 +69,8 @@ type Signs = ReturnType<typeof signsOf>;
 
 const signsOf = (
   { name, price }: { name: string; price: number | null },
-  { tie, code, category }: { tie: string; code: string; category: string },
-) => ({ tie, code, name: plain(name.trim()), category: plain(category.trim()), price });
+  { sourceId, code, category }: { sourceId: string; code: string; category: string },
+) => ({ sourceId, code, name: plain(name.trim()), category: plain(category.trim()), price });
 
 const readDishes = () =>
   db

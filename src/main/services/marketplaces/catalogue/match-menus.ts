@@ -8,7 +8,7 @@ import { plain } from '@shared/utils/search';
 import { eq, inArray } from 'drizzle-orm';
 
 import { makeCodesUnique } from '../../menu/codes';
-import { parseExternalCode, tieTo } from '../../menu/external-code';
+import { parseExternalCode, withIfoodIds } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { unsentParts, findQueuedMatch, removeQueuedPrice } from '../../sync/queued-changes';
@@ -63,7 +63,7 @@ export function matchMenus(
   for (const pair of matched) tieDish(pair);
   makeCodesUnique();
 
-  const getsOurChanges = ([, dish]: Pair) => from.tieOf(dish) !== '';
+  const getsOurChanges = ([, dish]: Pair) => from.sourceIdOf(dish) !== '';
   const updated = [...tied.filter((pair) => isOurMenuOlder || !getsOurChanges(pair)), ...found];
   if (from.platform === 'ifood') noteOptionsOnlyAtIfood(from, notesAllOptions ? matched : updated);
   const formerPrice = readFormerPrices(from.platform);
@@ -94,7 +94,7 @@ function tieCategories(menu: ListedCategory[]): void {
 
 /** Stores the id of the marketplace's item with our dish. From now on they belong together, even if one is renamed. */
 export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: Pair): void {
-  const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
+  const code = externalCode && withIfoodIds(stored, parseExternalCode(externalCode));
   if (code || ninefoodItem)
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
@@ -182,7 +182,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
 /** True if the dish is also on another marketplace's menu, and that menu is already matched with ours. */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
-    ({ platform, tieOf, matchedItemOf = tieOf }) =>
+    ({ platform, sourceIdOf, matchedItemOf = sourceIdOf }) =>
       matchedItemOf(dish) !== '' && getsMenuChanges(platform) && !findQueuedMatch(platform),
   );
 
@@ -193,7 +193,7 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
 function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
     const onlyAtIfood = pairOptions(from, pair).filter(({ known }) => !known);
-    return [pair[1].id, Object.fromEntries(onlyAtIfood.map(({ option, group }) => [option.tie, group]))];
+    return [pair[1].id, Object.fromEntries(onlyAtIfood.map(({ option, group }) => [option.sourceId, group]))];
   });
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }

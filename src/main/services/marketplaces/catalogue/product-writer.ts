@@ -6,7 +6,7 @@ import { CHANGED } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
-import { parseExternalCode, tieTo } from '../../menu/external-code';
+import { parseExternalCode, withIfoodIds } from '../../menu/external-code';
 import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { enqueueAt, enqueueSwitchedOptions } from '../../sync/sync-queue';
@@ -29,8 +29,8 @@ interface Rules {
    * photo.
    */
   replace: boolean;
-  /** Chooses the id of a new product. `tie` is the product's id at the marketplace. */
-  idFor: (tie: string) => number;
+  /** Chooses the id of a new product. `sourceId` is the product's id at the marketplace. */
+  idFor: (sourceId: string) => number;
   /** The names of the stored photos, by the URLs from which they were downloaded. */
   pictures: Map<string, string>;
 }
@@ -69,14 +69,15 @@ export class ProductWriter {
   /** Updates the product `known`, or adds a new one. Returns the product's id in ZarnFood. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const { from } = this.rules;
-    const { tieOf, matchedItemOf = tieOf, listsUngroupedExtras } = from;
+    const { sourceIdOf, matchedItemOf = sourceIdOf, listsUngroupedExtras } = from;
     this.otherMarketplaces = known
-      ? othersThan(from).filter((other) => (other.matchedItemOf ?? other.tieOf)(known) !== '')
+      ? othersThan(from).filter((other) => (other.matchedItemOf ?? other.sourceIdOf)(known) !== '')
       : [];
-    this.getsOurChanges = known !== undefined && tieOf(known) !== '';
+    this.getsOurChanges = known !== undefined && sourceIdOf(known) !== '';
     this.wasMatched = known !== undefined && matchedItemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOffSale);
+    const hasUnsentOptions =
+      known && this.keepsUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.optionsOffSale);
     if (this.getsOurChanges && hasUnsentOptions) return id;
     this.saveOptions(id, listed, listsUngroupedExtras);
     return id;
@@ -93,16 +94,17 @@ export class ProductWriter {
       this.otherMarketplaces.map(({ platform }) => platform),
     );
     if (listsUngroupedExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'keepMarketplacePrices');
-    for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyAtIfood[id]?.[tie ?? ''];
+    for (const { sourceId } of listed.groups.flatMap(({ options }) => options))
+      delete this.onlyAtIfood[id]?.[sourceId ?? ''];
   }
 
-  private isUnsent({ id }: Product, part: number): boolean {
+  private keepsUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }
 
   private add(listed: ListedProduct, place: Place): number {
-    const { tie, description, externalCode, ninefoodItem } = listed;
-    const id = this.rules.idFor(tie);
+    const { sourceId, description, externalCode, ninefoodItem } = listed;
+    const id = this.rules.idFor(sourceId);
     return db
       .insert(products)
       .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode, ninefoodItem })
@@ -113,7 +115,7 @@ export class ProductWriter {
   private change(known: Product, listed: ListedProduct, place: Place): number {
     const { id } = known;
     const { platform, priceColumn } = this.rules.from;
-    const hasNewText = this.wasMatched && this.isUnsent(known, CHANGED.text);
+    const hasNewText = this.wasMatched && this.keepsUnsent(known, CHANGED.text);
     const isSoldOutAtFirstMatch = this.isSoldOutAtFirstMatch(known);
     const available = this.takesListedState(known) ? listed.isAvailable : known.available;
     db.update(products)
@@ -124,7 +126,7 @@ export class ProductWriter {
         ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
         available,
         ninefoodItem: listed.ninefoodItem,
-        externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
+        externalCode: listed.externalCode && withIfoodIds(known.externalCode, parseExternalCode(listed.externalCode)),
         updatedAt: new Date().toISOString(),
       })
       .where(eq(products.id, id))
@@ -141,14 +143,14 @@ export class ProductWriter {
     const isAlreadyRight = storedPrice === listed.price;
     const isSetForMarketplace = this.wasMatched && storedPrice !== null;
     const mayBeNewer = this.getsOurChanges || isSetForMarketplace;
-    return isAlreadyRight || (mayBeNewer && this.isUnsent(known, CHANGED.price));
+    return isAlreadyRight || (mayBeNewer && this.keepsUnsent(known, CHANGED.price));
   }
 
   /** True if the marketplace's menu decides whether the product is on sale in ZarnFood. */
   private takesListedState(known: Product): boolean {
     // A product that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     if (!known.integrationsAvailable) return false;
-    return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
+    return !this.keepsUnsent(known, CHANGED.status) && !this.isSoldOutAtFirstMatch(known);
   }
 
   private isSoldOutAtFirstMatch({ available }: Product): boolean {

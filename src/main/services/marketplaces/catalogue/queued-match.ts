@@ -21,9 +21,9 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
     if (matchedCount === 0) return;
     // A dish that was deleted in ZarnFood needs no notice: a queued change takes it off sale at the marketplace.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
-    const isLeaving = ({ tie }: ListedProduct) =>
+    const isLeaving = ({ sourceId }: ListedProduct) =>
       leaving.some(({ entityId, externalCode }) =>
-        [String(entityId), parseExternalCode(externalCode).itemId].includes(tie),
+        [String(entityId), parseExternalCode(externalCode).itemId].includes(sourceId),
       );
     const lines = [
       ...unclear.map(explainUnclear),

@@ -16,7 +16,7 @@ import {
 } from './updates';
 import { markSyncPending, syncLocalToNinefood, uploadMenu } from './upload';
 
-const inTurn =
+const afterOngoingChange =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>
     betweenExchanges('99food', () => change(...given));
@@ -33,11 +33,11 @@ export class NineFoodCatalogService {
   readonly syncOption = syncOption;
   readonly syncCategory = syncCategory;
 
-  readonly updateItem = inTurn(updateItem);
-  readonly updateModifierGroup = inTurn(updateModifierGroup);
-  readonly updateCategory = inTurn(updateCategory);
-  readonly updateCategoryStatus = inTurn(updateCategoryStatus);
-  readonly updateItemStatusQuick = inTurn(updateItemStatusQuick);
+  readonly updateItem = afterOngoingChange(updateItem);
+  readonly updateModifierGroup = afterOngoingChange(updateModifierGroup);
+  readonly updateCategory = afterOngoingChange(updateCategory);
+  readonly updateCategoryStatus = afterOngoingChange(updateCategoryStatus);
+  readonly updateItemStatusQuick = afterOngoingChange(updateItemStatusQuick);
 
   readonly prices = priceAdjustments(NINEFOOD, () => {});
 }

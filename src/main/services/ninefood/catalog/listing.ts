@@ -47,8 +47,8 @@ export function toListedMenu(menu: NineFoodMenu, { isReplacing = false } = {}): 
     return item && unplaced.delete(id) ? [read(item)] : [];
   };
   const listed = menu.categories.map(
-    ({ app_category_id: tie, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
-      tie,
+    ({ app_category_id: sourceId, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
+      sourceId,
       name,
       isActive: isReplacing ? status !== 2 : undefined,
       products: ids.flatMap(take),
@@ -70,7 +70,7 @@ const firstCategory = (): string | undefined => db.select().from(categories).ord
 
 const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
-  tie: item.app_item_id,
+  sourceId: item.app_item_id,
   // An item that was uploaded from ZarnFood has our dish's own id, which needn't be stored again.
   ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
@@ -93,8 +93,8 @@ function readGroup(id: string, { modifier_groups: groups, items }: NineFoodMenu)
   );
 }
 
-const readOption = ({ app_item_id: tie, item_name: name, price, status, head_img: picture }: Item) => ({
-  tie,
+const readOption = ({ app_item_id: sourceId, item_name: name, price, status, head_img: picture }: Item) => ({
+  sourceId,
   name,
   price: (price ?? 0) / 100,
   isAvailable: status !== 2,

@@ -48,8 +48,8 @@ export class MatchedMenu {
     const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.
-    const isDeletedHere = ({ tie }: ListedProduct) =>
-      this.wasUploadedFromZarnFood && hasOurIdFormat(tie) && !ourNumbers.has(tie);
+    const isDeletedHere = ({ sourceId }: ListedProduct) =>
+      this.wasUploadedFromZarnFood && hasOurIdFormat(sourceId) && !ourNumbers.has(sourceId);
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
       ...category,
@@ -61,7 +61,7 @@ export class MatchedMenu {
     const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
     this.unmatched = [...unknown, ...unclear, ...deletedHere];
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    this.itemsByDish = new Map(this.matched.map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
+    this.itemsByDish = new Map(this.matched.map(([{ sourceId }, { id }]) => [id, this.items.get(sourceId)!]));
   }
 
   /** Finds an entry by its id at 99Food. `type` is needed, because a category and a dish may have the same id. */
@@ -75,7 +75,9 @@ export class MatchedMenu {
    * dishes are all in our category.
    */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
-    const dishes = new Set(this.matched.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
+    const dishes = new Set(
+      this.matched.flatMap(([{ sourceId }, { categoryId }]) => (categoryId === id ? sourceId : [])),
+    );
     const { categories } = this.menu;
     return (
       categories.find(({ app_category_id: listed }) => this.wasUploadedFromZarnFood && listed === String(id)) ??
@@ -117,8 +119,8 @@ export class MatchedMenu {
    * delete them there.
    */
   extend(ourMenu: UploadedMenu) {
-    const added = this.unmatched.filter(({ tie }) => !hasOurIdFormat(tie));
-    const addedItems = new Map(added.map(({ tie }) => [tie, this.items.get(tie)!]));
+    const added = this.unmatched.filter(({ sourceId }) => !hasOurIdFormat(sourceId));
+    const addedItems = new Map(added.map(({ sourceId }) => [sourceId, this.items.get(sourceId)!]));
     const items = [...ourMenu.items, ...addedItems.values()];
 
     const groupIds = new Set(items.flatMap(({ app_modifier_group_ids: ids = [] }) => ids));

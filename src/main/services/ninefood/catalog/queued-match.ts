@@ -70,13 +70,13 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
  */
 function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
-  const isLoss = ({ tie = '', isAvailable }: ListedOption, lastOfOurs: number) => {
+  const isLoss = ({ sourceId = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     if (!wasUploadedFromZarnFood) return true;
-    const wasAddedAtNinefood = !hasOurIdFormat(tie);
+    const wasAddedAtNinefood = !hasOurIdFormat(sourceId);
     if (wasAddedAtNinefood) return false;
     // If a paused dish is missing from our menu, staff probably deleted it in ZarnFood: that only pauses it at 99Food.
     if (!isAvailable) return false;
-    const wasLostByRestore = Number(/\d+/.exec(tie)) > lastOfOurs;
+    const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOfOurs;
     return wasLostByRestore;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>

@@ -40,7 +40,7 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
 export async function sendSwitch(
   change: QueuedChange,
   menuCache: NinefoodMenuCache,
-): Promise<'done' | 'incomplete' | 'stillSold'> {
+): Promise<'done' | 'sendWhole' | 'stillOnSale'> {
   const target = await findTarget(change, menuCache);
   if (!target) return 'done';
 
@@ -56,20 +56,20 @@ export async function sendSwitch(
       if (canSendWhole) {
         const menu = await menuCache.read();
         const mayBeListed = menu.partialReadError !== undefined || menu.findById(entityType, id) !== undefined;
-        return !isOnSale && mayBeListed ? 'stillSold' : 'incomplete';
+        return !isOnSale && mayBeListed ? 'stillOnSale' : 'sendWhole';
       }
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
     }
     await menuCache.noteStatus(entityType, id, availability(isOnSale));
   } else {
-    if (isOnSale && canSendWhole) return 'incomplete';
+    if (isOnSale && canSendWhole) return 'sendWhole';
     if (!isOnSale && !areMenusMatched) await refuseIfStillSold(change, name, menuCache);
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
     const mayUploadedMenuUndoIt = canSendWhole && isProcessingMenu();
-    if (mayUploadedMenuUndoIt) return 'incomplete';
+    if (mayUploadedMenuUndoIt) return 'sendWhole';
     settlePart(change, CHANGED.status);
   }
   return 'done';
@@ -158,7 +158,7 @@ export async function sendSwitches(menuCache: NinefoodMenuCache, tried: Set<stri
     if (tried.has(entry)) continue;
     try {
       const result = await sendSwitch(change, menuCache);
-      if (result === 'incomplete') tried.add(entry);
+      if (result === 'sendWhole') tried.add(entry);
       if (result !== 'done') continue;
       repeatAfterMenuProcessing(change);
       removeIfUnchanged([change]);

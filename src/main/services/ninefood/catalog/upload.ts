@@ -77,7 +77,7 @@ export async function uploadMenu({
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks, deletesUnread } });
     // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
     // matched with ours.
-    const replaced = isReplacing ? matchedMenu.unmatched.map(({ tie }) => NINEFOOD.deletedItemKey!(tie)) : [];
+    const replaced = isReplacing ? matchedMenu.unmatched.map(({ sourceId }) => NINEFOOD.deletedItemKey!(sourceId)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');
     removeIfUnchanged(finished);
