@@ -105,10 +105,10 @@ describe('downloading', () => {
     });
   });
 
-  test('merging iFood’s menu into ours keeps our price, photo and category for dishes that are on both menus', async () => {
+  test('merging iFood’s menu into ours keeps our price, photo, code and category for dishes that are on both menus', async () => {
     const [offer, pizzas] = [addCategory('Promoções'), addCategory('Pizzas')];
     const picture = saveImageWithHash(Buffer.from('nossa foto'), 'products');
-    const ours = add({ categoryId: offer, name: 'margherita ', price: 45, imagePath: picture });
+    const ours = add({ categoryId: offer, name: 'margherita ', price: 45, externalCode: 'M-1', imagePath: picture });
     menuService.updateProduct({ id: ours.id, extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     const atCounterOnly = add({ categoryId: pizzas, name: 'Calabresa', integrationsAvailable: false });
     const flour = add({ categoryId: pizzas, name: 'Guaraná 2L', productType: 'ingredient' });
@@ -117,6 +117,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(ours.id)).toMatchObject({
       categoryId: offer,
       name: 'Margherita',
+      externalCode: 'M-1',
       price: 45,
       ifoodPrice: 52.9,
       imagePath: picture,
