@@ -59,7 +59,10 @@ function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   );
 }
 
-/** How much to add to a row's id on this computer to get its id in the backup. */
+/**
+ * Returns how much to add to this computer's ids when its rows are copied to the backup, because the backup's own rows
+ * may have the same ids.
+ */
 const difference = ([here, inBackup]: [number, number] = [0, 0]): number => inBackup - here;
 
 function reserveIds(connection: Database.Database, offsets: IdOffsetsByTable): void {

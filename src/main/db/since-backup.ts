@@ -20,7 +20,8 @@ import { copyUnderNewIds } from './renumbering';
  * counter sales of the afternoon. Open iFood orders are kept, because iFood doesn't send them again. They are copied to
  * the backup before it replaces this computer's database.
  *
- * If the backup is from another computer, all orders of this computer are kept.
+ * A backup from another computer isn't an earlier state of this one, so there is nothing to undo: all orders of this
+ * computer are kept.
  */
 
 const IDS_SKIPPED_AFTER_DAMAGE = 1000;

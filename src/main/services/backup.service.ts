@@ -51,7 +51,6 @@ export class BackupService {
     return Promise.resolve(readSetting('backup_folder') || DEFAULT_FOLDER);
   }
 
-  /** Resolves with the path of the new backup. */
   createBackup(): Promise<string> {
     return this.runs.run(async () => {
       try {

@@ -35,7 +35,7 @@ export class CloudAccountService {
     return this.getStoreData()?.token || undefined;
   }
 
-  /** `slug` is a readable id for the web menu's address. */
+  /** Returns the web menu's address, which ends with the readable `slug`, or with `userId` if there is no slug. */
   getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
     const { slug, userId } = this.getStoreData() ?? {};
     const key = slug || userId;

@@ -7,13 +7,13 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export type StatusAnswer = 'accepted' | 'refused' | 'refusedOrAlreadySet' | 'tryAgain';
 
 export interface Outlet {
-  /** Sends the outlet the new status of one of its orders. If this rejects, it is called again later. */
+  /** Sends the outlet the new status of one of its orders. If the promise rejects, the status is sent again later. */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
   /** Sends a customer a text. A retry must pass the same `textId`, so that the customer gets the text only once. */
   sendText?: (phone: string, text: string, textId: string) => Promise<void>;
   /**
-   * Called after a sign-in to the restaurant's cloud account. iFood and 99Food then check whether a store is already
-   * connected to the account.
+   * Called after a sign-in to the restaurant's cloud account. ZarnFood's iFood and 99Food services then connect the
+   * store again if the central server has its tokens.
    */
   accountConnected?: () => Promise<unknown>;
   /** Called when the options of a dish have changed. 99Food's service then notes that its last upload is outdated. */

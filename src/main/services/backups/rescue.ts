@@ -10,7 +10,10 @@ import { DEFAULT_FOLDER, hasBackupName, listBackupFiles, unpackBackup } from './
 
 /* This file must not import `db/connection`, not even indirectly: that module opens the database, which is damaged. */
 
-/** Unpacks the newest backup that isn't damaged, ready to replace the database. */
+/**
+ * Unpacks the newest undamaged backup next to the database, and returns that backup. Returns undefined if there is
+ * none.
+ */
 export async function findWholeBackup(): Promise<BackupFile | undefined> {
   for (const backup of (await listBackupFiles(readBackupFolder())).filter(hasBackupName)) {
     try {

@@ -145,8 +145,8 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // With `onlyMissing`, an address that staff have entered isn't completed from a different one in the cloud, because a
-  // mix would be wrong.
+  // With `onlyMissing`, an address that differs from the cloud's is kept whole. Filling its gaps from the cloud would
+  // mix two addresses.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );

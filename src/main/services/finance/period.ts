@@ -1,7 +1,7 @@
 import { startOfDay, toSqlUtc } from '@shared/utils/dates';
 import { and, gte, lt, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
-/** A period of whole days in the restaurant's time zone. */
+/** The time from `start` up to, but not including, `end`. `periodOf` creates one that covers whole days. */
 export interface Period {
   start: Date;
   /** The first moment after the period. */

@@ -48,7 +48,7 @@ export const ifood = new Integration({
 
 export const getIntegration = (): IntegrationRecord | undefined => ifood.get();
 
-/** Resolves to the token that requests to iFood need. Null if no store is paired or its token can't be renewed. */
+/** Resolves to the token that requests to iFood need, renewed if it expires soon. Null if there is no valid one. */
 export const ensureValidToken = (): Promise<string | null> => ifood.ensureValidToken();
 
 export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {

@@ -155,7 +155,10 @@ function prepareForStore(merchantId: string): void {
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
-/** Starts fetching the store's orders. After a restore, the backup's open orders also get their status from iFood. */
+/**
+ * Starts fetching orders from iFood, unless that is paused. If a backup was restored, its open orders are also updated
+ * from iFood.
+ */
 export function startServing(): void {
   addFormerPrices('ifood');
   void catchUpAfterRestore();

@@ -34,7 +34,10 @@ export interface DisputeRequest {
 
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
-/** Stores a dispute and notifies staff. If the customer asks again, the same dispute is opened again. */
+/**
+ * Stores a customer's dispute, such as a request to cancel, and notifies staff. If the same dispute arrives again, it
+ * is reopened.
+ */
 export function openDispute(request: DisputeRequest): void {
   const { externalDisputeId, orderId, action, message, fields, source, received, title } = request;
   transaction(() => {

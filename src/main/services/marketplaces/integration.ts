@@ -118,7 +118,7 @@ export class Integration {
 
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
-      // If the old store still works, staff are replacing it on purpose. Then its pairing doesn't count as lost.
+      // If the old store's pairing is still active, staff are replacing it on purpose, so it isn't marked as lost.
       this.rememberFormerStore({ isLost: !this.isActive() });
       this.servedElsewhere = false;
       this.trustedUntil = 0;

@@ -46,7 +46,10 @@ export function reportIfServedElsewhere(store: Store, copy: WithKeeper | undefin
   return isElsewhere;
 }
 
-/** Shows on the screens whether another computer fetches the store's orders. Staff are notified once. */
+/**
+ * Shows on the screens whether another computer fetches the store's orders. Staff are notified when that begins, not at
+ * every check.
+ */
 function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
   if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }

@@ -56,7 +56,10 @@ const marketplaces = new Map<OrderSource, OrderEvents>();
 /** Applies a marketplace's events to its orders in ZarnFood. The caller translates the events to our statuses. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
-  /** The orders whose details can't be read, by id: the time of the first attempt, and whether staff were notified. */
+  /**
+   * Orders whose details couldn't be loaded from the marketplace, by order id. `since` is the first attempt, `isTold`
+   * whether staff were notified.
+   */
   private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 
   constructor(marketplace: Marketplace) {

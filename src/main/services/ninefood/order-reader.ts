@@ -89,7 +89,8 @@ export function readNinefoodOrder(externalId: string, details: unknown): Incomin
 }
 
 /**
- * A phone number such as "000****1406" is left out: 99Food has hidden digits, and several customers may share the rest.
+ * Returns null for a number with hidden digits, such as "000****1406", because several customers may share the visible
+ * digits.
  */
 const phoneOf = (phone: string | null | undefined): string | null => (phone?.includes('*') ? null : (phone ?? null));
 

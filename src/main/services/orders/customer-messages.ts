@@ -32,7 +32,7 @@ export async function sendStatusMessage(order: Order, status: OrderStatus): Prom
   await send(order, customer.phone, conversationId, status);
 }
 
-/** Like `sendStatusMessage`, but for callers that don't retry: a failure is only logged. */
+/** Sends the customer the order's new status by WhatsApp. A failure is only logged, because the callers don't retry. */
 export async function sendWhatsAppStatusNotification(order: OrderDetails, status: OrderStatus): Promise<void> {
   const { customer, conversationId } = order;
   if (!customer || !conversationId) return;

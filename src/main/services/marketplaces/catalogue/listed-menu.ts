@@ -24,7 +24,10 @@ export interface ListedOption {
 export interface ListedProduct extends ListedOption {
   sourceId: string;
   description?: string | null;
-  /** Only for iFood: the item's ids and its code in one text, as our product stores them (see `ExternalCode`). */
+  /**
+   * Only for iFood: the item's iFood ids and its code, joined into one text as in our products' `externalCode` (see
+   * `ExternalCode`).
+   */
   externalCode?: string;
   ninefoodItem?: string;
   groups: ListedGroup[];

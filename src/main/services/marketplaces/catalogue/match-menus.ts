@@ -187,8 +187,8 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   );
 
 /**
- * Stores in the setting `incomplete_dishes` which options exist only at iFood. Each change of a dish must contain them,
- * or iFood would delete them.
+ * Stores which options exist only on iFood's menu (`from` is always iFood). Updates sent to iFood include them, because
+ * it deletes options that an update leaves out.
  */
 function noteOptionsOnlyAtIfood(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
