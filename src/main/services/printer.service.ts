@@ -126,7 +126,6 @@ export class PrinterService {
     );
   }
 
-  /** Prints the report of a cash session. `sections` switches single sections of the report on or off. */
   printSessionReport(session: CashSession, totals: SessionTotals, sections: CashReportConfig = {}): Promise<void> {
     return this.print('main', 'Print session report error', (columns, restaurant) =>
       cashReport(session, totals, sections, restaurant, columns),

@@ -154,7 +154,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     const sending = earlier.then(async () => {
       try {
         await transmit(message);
-        // Browsers must load the stored message. The desktop window already shows it, because it received an event.
+        // Browsers on other devices get no event for a stored message, so load the chat's messages again.
         if (!isDesktop() && isSelected(conversationId)) await readMessages(conversationId).catch(() => {});
         set({ outgoing: others() });
       } catch (error) {

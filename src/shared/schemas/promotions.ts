@@ -10,7 +10,7 @@ export const coupon = z.looseObject({
   type: z.enum(['percentage', 'fixed']),
   /** The discount in per cent or in reais, depending on `type`. */
   value: z.number().positive(),
-  /** The code works only for orders from this amount, in reais. 0 means any order. */
+  /** The smallest order, in reais, for which the code works. 0 means no minimum. */
   minOrder: amount.default(0),
   /** The highest discount that the code gives, in reais. 0 means no limit. */
   maxDiscount: amount.default(0),

@@ -103,7 +103,7 @@ export const CHANGED = {
   place: 128, // a dish's position in its category
   switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
-  all: 511, // all of the parts above
+  all: 511,
   // Not a change, but an instruction: when the dish is sent, delete its options that exist only at iFood.
   onlyOurOptions: 512,
   optionsOffSale: 1024,

@@ -10,7 +10,10 @@ type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof ord
 export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
   sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
 
-/** Returns an SQL column for each order source, such as iFood, that counts its orders if they meet `condition`. */
+/**
+ * Returns one SQL count for each order source, such as iFood. Each counts only the orders of that source that meet
+ * `condition`.
+ */
 export const countBySource = (condition: SQL = isOrder) =>
   Object.fromEntries(
     ORDER_SOURCES.map((source) => [source, countOf(and(condition, eq(orders.source, source))!)]),

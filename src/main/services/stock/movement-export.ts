@@ -18,7 +18,7 @@ const HEADERS = [
   'Justificativa',
 ];
 
-/** Writes all stock movements that pass the filters to a file, newest first, and returns the file's path. */
+/** Exports the stock movements that match the filters as a CSV file, newest first. Returns the file's path. */
 export async function exportMovements(filters?: MovementFilters): Promise<string> {
   return exportTable('movimentacoes', rowsOf(filters));
 }

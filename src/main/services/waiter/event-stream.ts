@@ -17,7 +17,8 @@ interface Client {
 }
 
 /**
- * Sends events to the apps on the network (server-sent events). A client that is too slow is dropped and reconnects.
+ * Sends live events to the waiters' phone apps as server-sent events. A client that is too slow is dropped and
+ * reconnects.
  */
 export class EventStream {
   private readonly clients = new Map<string, Client>();

@@ -55,7 +55,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
       const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
       if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
       const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: String(address) }] : []);
-      // `register` would rename a known customer, although the waiter may only have mistyped the phone number.
+      // If the number belongs to a known customer, `register` would overwrite that customer's name, even if the waiter
+      // has only mistyped the number.
       if (customerService.findByPhone(phone)) throw new Refusal('Já existe um cliente com este telefone');
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);

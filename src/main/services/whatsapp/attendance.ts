@@ -35,7 +35,9 @@ const IDLE_CHECK_EVERY_MS = 5 * 60_000;
 /** Limits how many idle chats are closed or given to staff at once: each sends events to all screens. */
 const IDLE_CHATS_PER_CHECK = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
-/** A customer doesn't wait longer than this for the transcription of earlier voice notes. */
+/**
+ * Before it answers a customer, the AI attendant waits at most this long for the transcription of earlier voice notes.
+ */
 const EARLIER_NOTES_LIMIT_MS = 10_000;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 

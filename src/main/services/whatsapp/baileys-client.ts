@@ -112,7 +112,8 @@ let lastKept: Promise<unknown> = Promise.resolve();
  * change.
  */
 export async function openLogin(folder: string) {
-  // WhatsApp makes the program reconnect right after the pairing, when the new login may not be saved yet.
+  // Wait until the login is saved: WhatsApp makes the program reconnect right after the pairing, when saving may still
+  // be running.
   await lastKept;
   const { state } = await baileys.useMultiFileAuthState(folder);
   const keep = () => {

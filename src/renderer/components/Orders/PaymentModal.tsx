@@ -113,7 +113,7 @@ export function PaymentModal({
   const due = totalMinusPaidOnline({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const note = method === 'cash' ? received : null;
 
-  // Null if the order's payment method isn't one of this dialog's buttons, such as a payment through iFood.
+  // Null if this dialog has no button for the order's payment method, as when the customer has paid through iFood.
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {

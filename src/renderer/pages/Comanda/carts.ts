@@ -35,7 +35,7 @@ interface Order {
  * A waiter's order for a table, until the kitchen has received it:
  * - `filling`: the waiter is choosing dishes.
  * - `sending`: the request is repeated until the restaurant's computer replies, for at most 15 minutes.
- * - `onHold`: the waiter must check the order before it is sent. `refusal` tells the waiter why.
+ * - `onHold`: the waiter must check the order before it is sent, or sent again. `refusal` tells the waiter why.
  */
 export type Cart = Order &
   (

@@ -10,7 +10,7 @@ interface CachedAnswer {
   answer?: unknown;
   /** Why the last request was refused. */
   refusal?: string;
-  /** The number of the request that brought the answer: newer requests have higher numbers. */
+  /** The number of the request that brought the answer. A late answer to an older request must not replace it. */
   requestNumber: number;
 }
 

@@ -9,7 +9,8 @@ export interface HistoryEntry {
   who: 'restaurant' | 'platform' | 'system';
   text: string;
   /**
-   * The proposal that was made or accepted, such as "Valor: R$ 12,50". Undefined if there is none or `text` names it.
+   * The proposed or accepted settlement, such as "Valor: R$ 12,50". Undefined if there is none, or if `text` already
+   * contains it.
    */
   offer?: string;
   /** The URLs of the customer's photos. */

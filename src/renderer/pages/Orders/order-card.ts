@@ -32,7 +32,8 @@ export const channelHeaderColor = (order: Order): string =>
 
 export function cardCustomerName(order: OrderListEntry): string {
   if (order.orderType === 'table') return customerNameOf(order) ?? 'MESA';
-  // A marketplace's courier asks for the name that the marketplace has sent.
+  // For marketplace orders, show the customer's name as the marketplace sent it, because its courier asks for the order
+  // by that name.
   const name = isMarketplace(order.source) ? order.externalCustomerName : customerNameOf(order);
   return (name || 'CLIENTE').toLocaleUpperCase('pt-BR');
 }

@@ -13,7 +13,9 @@ interface ProposalAmountModalProps {
   onClose: () => void;
 }
 
-/** Asks staff how much money or which voucher value they offer the customer instead of a cancellation. */
+/**
+ * Asks staff for the amount of money, or the voucher's value, that they offer the customer instead of a cancellation.
+ */
 export function ProposalAmountModal({ alternative, maxAmountCents, onConfirm, onClose }: ProposalAmountModalProps) {
   const [amount, setAmount] = useState<number | null>(null);
   const [message, setMessage] = useState('');

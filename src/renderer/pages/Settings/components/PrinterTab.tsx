@@ -96,7 +96,7 @@ function Rules() {
   async function write(changes: Partial<Configuration>) {
     const answer = await orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     if (!('global_auto_print' in changes)) return answer;
-    // The printer's settings also store whether receipts print automatically.
+    // The printer's settings have their own switch for automatic receipts, so update that as well.
     return invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: changes.global_auto_print !== 'none' });
   }
 

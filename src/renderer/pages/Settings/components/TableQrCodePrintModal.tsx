@@ -66,7 +66,7 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
     const id = 'table-cards';
     toast.loading('Gerando imagens em alta definição...', { id });
     try {
-      // If the logo can't be loaded, the cards are made without it.
+      // `loadImage` returns null if the logo can't be loaded. The cards are then made without it.
       const logo = logoAddress ? await loadImage(logoAddress) : null;
       const files: { name: string; input: Blob }[] = [];
       for (const table of tables.filter((each) => chosen.has(each.id))) {

@@ -112,7 +112,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
     const target = event.target as HTMLElement;
     if (!step || target.tagName !== 'INPUT') return;
     event.preventDefault();
-    // Stop the event before it reaches the field, where an arrow key would change the quantity.
+    // Keep the event from the field's own key handler, which changes the quantity when staff press an arrow key.
     event.stopPropagation();
     if (event.ctrlKey && event.key === 'Enter') {
       target.blur();
