@@ -29,8 +29,7 @@ export const EMPTY_NOTICE: NoticeDraft = {
   couponCode: '',
 };
 
-/** Converts a typed coupon code to the stored form: in capital letters and without spaces. */
-export const couponCode = (typed: string): string => typed.toUpperCase().replaceAll(/\s/g, '');
+export const normalizeCouponCode = (typed: string): string => typed.toUpperCase().replaceAll(/\s/g, '');
 
 /** True if the coupon has expired. It is valid until the end of its last day in local time. */
 export const isExpired = ({ validUntil }: DigitalMenuCoupon, now = new Date()): boolean =>
@@ -45,8 +44,8 @@ export const discountOf = ({ type, value }: Pick<DigitalMenuCoupon, 'type' | 'va
 
 /** Why the coupon can't be created yet, as a message for the user. Undefined if it can. */
 export function problemOfCoupon({ code, value }: CouponDraft, coupons: DigitalMenuCoupon[]): string | undefined {
-  if (!couponCode(code)) return 'Informe o código do cupom';
-  if (coupons.some((coupon) => coupon.code.toUpperCase() === couponCode(code))) {
+  if (!normalizeCouponCode(code)) return 'Informe o código do cupom';
+  if (coupons.some((coupon) => coupon.code.toUpperCase() === normalizeCouponCode(code))) {
     return 'Já existe um cupom cadastrado com este código!';
   }
   return value ? undefined : 'Informe um valor de desconto maior que zero';
@@ -56,7 +55,7 @@ export function makeCoupon({ validUntil, ...draft }: CouponDraft, now = new Date
   const value = draft.value ?? 0;
   return {
     id: String(now.getTime()),
-    code: couponCode(draft.code),
+    code: normalizeCouponCode(draft.code),
     type: draft.type,
     value,
     minOrder: draft.minOrder,

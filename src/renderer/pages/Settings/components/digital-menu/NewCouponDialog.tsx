@@ -1,7 +1,7 @@
 import { Field, MoneyInput, NumberInput, Select, TextInput } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
 
-import { type CouponDraft, couponCode, makeCoupon, problemOfCoupon } from '../../promotions';
+import { type CouponDraft, makeCoupon, normalizeCouponCode, problemOfCoupon } from '../../promotions';
 import { PromotionDialog } from './PromotionDialog';
 
 const TYPES = [
@@ -32,7 +32,7 @@ export function NewCouponDialog({ draft, coupons, onChange, onCreate, onClose }:
       <Field label="Código do Cupom" required>
         <TextInput
           value={draft.code}
-          onChange={(code) => onChange({ code: couponCode(code) })}
+          onChange={(code) => onChange({ code: normalizeCouponCode(code) })}
           autoComplete="off"
           placeholder="EX: PROMO10, SEXTOU15"
         />
