@@ -102,10 +102,6 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   return replaced;
 }
 
-/**
- * Returns the path of the picture's copy in the image store, copying it there first if necessary. Returns an empty text
- * on failure.
- */
 function storedReference(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));
   if (STORED_PICTURE.test(basename(file)) && existsSync(inStore)) return toRelativeMediaUri(inStore);

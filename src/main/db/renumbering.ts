@@ -5,11 +5,6 @@ import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from '.
 /*
  * Restores another computer's backup and keeps this computer's orders. If both have an order 101, this computer's order
  * gets a new id.
- *
- * The SQL uses three databases:
- * - `backup`: the backup.
- * - `original`: this computer's database.
- * - `present`: this computer's rows with their new ids.
  */
 
 const DATE_COLUMNS = {

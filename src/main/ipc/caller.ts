@@ -18,10 +18,6 @@ export interface Caller {
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;
 
-/**
- * Returns who sends an order. Only a window on this computer may set the order's prices and times, so every other
- * caller is treated like a device on the network.
- */
 export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
   isOnNetwork: !window,
   waiterId: memberId(await user()),

@@ -52,8 +52,6 @@ export class CustomerService {
   }
 
   findByPhone(phone: string): Customer | undefined {
-    // Search for the exact text first: the index makes it fast. Otherwise, prefer equal digits to a merely similar
-    // number.
     const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).all();
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;

@@ -105,8 +105,6 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     enqueueMenuFor('digital_menu');
     // Without dishes, there is nothing to match with the marketplaces' menus.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // After this restore, an id may belong to another dish. Without `lastSyncAt`, matching with 99Food's menu compares
-    // names before ids.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueMenuMatch('ifood');
     enqueueMenuMatch('ninefood');

@@ -44,8 +44,6 @@ const MONTH = 30 * 24 * 60 * MINUTE;
 /** The times at which summer time began or ended, found by binary search to the minute. */
 function clockChanges(from: number, to: number): number[] {
   const isSame = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
-  // Both ends have the same offset and are less than a month apart, so the clock hasn't changed in between: summer time
-  // lasts longer.
   if (isSame && to - from < MONTH) return [];
   if (to - from <= MINUTE) return [to];
   const middle = Math.floor((from + to) / 2 / MINUTE) * MINUTE;

@@ -9,10 +9,6 @@ import type { Polling } from './polling';
 const LOOK_EVERY_MS = 30_000;
 const THIS_COMPUTER = 'este computador';
 
-/**
- * Returns a text that only this computer can decrypt. So it can tell later whether such a text was written here or
- * elsewhere.
- */
 export const identifyThisComputer = (): string => encrypt(THIS_COMPUTER);
 
 interface WithKeeper {
@@ -68,8 +64,6 @@ export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Stor
  */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
-    // If the store isn't connected here and the central server didn't answer, ask it again: it may have the store's
-    // tokens.
     if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();
     if (!(await isServedElsewhere(store))) return;
     polling.stop();

@@ -64,8 +64,6 @@ export function buildIfoodPayload(
       type: 'DEFAULT',
       categoryId,
       status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
-      // `price` is iFood's own price object, set only while our price is unchanged. Returning it whole keeps the price
-      // before a discount.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,

@@ -21,18 +21,9 @@ import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
 
-/*
- * How a marketplace's menu is compared with ZarnFood's:
- *
- * - Dishes are matched by name or code. ZarnFood then stores the marketplace's id for the dish.
- * - Each menu keeps its own prices.
- * - A dish that is sold out in ZarnFood goes off sale at the marketplace.
- */
-
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
-  /** True if this marketplace's dish codes may be our ids, because our upload sends a dish's id when it has no code. */
   codesMayBeOurIds?: boolean;
   /** True if the marketplace's menu doesn't overwrite prices that staff have set for this marketplace only. */
   keepsSetPrices?: boolean;
