@@ -94,7 +94,7 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   const replaced: string[] = [];
   for (const { id, path } of readPaths({ table, column }, `${column} <> ''`)) {
     const file = resolvePhysicalPath(path);
-    const reference = file && storedReference(file, folder);
+    const reference = file && copyToImageStore(file, folder);
     if (!reference || reference === path) continue;
     update.run(reference, id);
     if (!isSameFile(file, resolvePhysicalPath(reference))) replaced.push(file);
@@ -102,7 +102,7 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   return replaced;
 }
 
-function storedReference(file: string, folder: ImageFolder): string {
+function copyToImageStore(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));
   if (STORED_PICTURE.test(basename(file)) && existsSync(inStore)) return toRelativeMediaUri(inStore);
 

@@ -39,12 +39,12 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 }
 
 const MINUTE = 60_000;
-const MONTH = 30 * 24 * 60 * MINUTE;
+const SHORTEST_SUMMER_TIME = 30 * 24 * 60 * MINUTE;
 
 /** The times at which summer time began or ended, found by binary search to the minute. */
 function clockChanges(from: number, to: number): number[] {
-  const isSame = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
-  if (isSame && to - from < MONTH) return [];
+  const hasSameOffset = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
+  if (hasSameOffset && to - from < SHORTEST_SUMMER_TIME) return [];
   if (to - from <= MINUTE) return [to];
   const middle = Math.floor((from + to) / 2 / MINUTE) * MINUTE;
   return [...clockChanges(from, middle), ...clockChanges(middle, to)];

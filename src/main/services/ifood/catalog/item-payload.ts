@@ -56,7 +56,7 @@ export function buildIfoodPayload(
   const { itemId, productId } = idsFor(product, new Set(options.flatMap((option) => [option.id, option.productId])));
   const externalCode = codeOf(product) ?? itemId;
   const { name, description } = unchanged(CHANGED.text) ?? product;
-  const price = unchanged(CHANGED.price)?.price;
+  const unchangedPrice = unchanged(CHANGED.price)?.price;
   const status = unchanged(CHANGED.status)?.status;
   return {
     item: {
@@ -64,7 +64,7 @@ export function buildIfoodPayload(
       type: 'DEFAULT',
       categoryId,
       status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
-      price: price?.value ? price : { value: priceAt(IFOOD, product) },
+      price: unchangedPrice?.value ? unchangedPrice : { value: priceAt(IFOOD, product) },
       externalCode,
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,
       productId,
