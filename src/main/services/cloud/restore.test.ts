@@ -5,6 +5,7 @@ import { readSetting } from '@main/db/settings';
 import { resolvePhysicalPath } from '@main/utils/media';
 import {
   categories,
+  integrations,
   menuSyncQueue,
   orderItems,
   orders,
@@ -18,6 +19,8 @@ import {
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test } from 'vitest';
 
+import { NINEFOOD } from '../marketplaces/catalogue/marketplaces';
+import { matchDishes } from '../marketplaces/catalogue/match-dishes';
 import { menuService } from '../menu.service';
 import { fillGapsFromCloud, restoreFromCloud } from './restore';
 
@@ -253,6 +256,24 @@ test('dishes that are restored from the cloud get their old ids back, unless an 
     [10, 'Suco'],
   ]);
   expect(numbers.at(-1)!.categoryId).toBe(40);
+});
+
+test('after a restore from the cloud, 99Food’s dishes are matched with ZarnFood’s by name, not by their old ids', () => {
+  db.insert(integrations).values({ provider: 'ninefood', lastSyncAt: '2026-12-25T12:00:00Z' }).run();
+  const dishes = [{ name: 'Canja' }, { name: 'Suco' }];
+  restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Sopas', products: dishes }] });
+  const atNinefood = ['Suco', 'Canja'].map((name, place) => ({
+    sourceId: String(place + 1),
+    name,
+    price: 20,
+    isAvailable: true,
+    groups: [],
+  }));
+  const { tied, found } = matchDishes([{ name: 'Sopas', products: atNinefood }], NINEFOOD, { codesMayBeOurIds: true });
+  expect([...tied, ...found].map(([listed, dish]) => [listed.name, dish.name])).toEqual([
+    ['Suco', 'Suco'],
+    ['Canja', 'Canja'],
+  ]);
 });
 
 test('a restore from the cloud keeps our dishes if the cloud has stored no menu', () => {
