@@ -126,7 +126,7 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /** ZarnFood's menu as it was before staff restored a backup. */
+  /** ZarnFood's menu just before a backup was restored. */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

@@ -19,10 +19,6 @@ setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 /** Calls `react` whenever this computer's clock was corrected, so that timers that depend on it can be set again. */
 export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
-/**
- * Returns how many milliseconds ago this computer's clock showed `time`, even if it was corrected since then. If it was
- * put back and showed `time` twice, the later moment counts.
- */
 export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();

@@ -26,7 +26,6 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
-      // This toast is fading out. Forget it, or the next toast with this `id` would disappear with it.
       if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };

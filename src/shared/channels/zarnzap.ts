@@ -21,7 +21,7 @@ export interface ZarnZapChannels {
    */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /** Connects this computer to WhatsApp, without a download. */
+  /** Connects this computer to WhatsApp. */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 

@@ -1,7 +1,3 @@
-/**
- * The names of most requests to the back end. Those that src/shared/channels doesn't declare are only reserved, and not
- * in use.
- */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
   AUTH_LOGOUT: 'auth:logout',

@@ -9,7 +9,6 @@ import { amountDue } from '@shared/utils/order-totals';
 import { amountFor, remainingQuantity, roundPart } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
-/** Adds `quantity` to the item's paid or cancelled quantity, both in `line` and in the database. */
 export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantity', quantity: number): void {
   line[kind] = roundPart(line[kind] + quantity);
   db.update(orderItems)

@@ -21,7 +21,7 @@ export interface CartLine {
 
 interface Order {
   lines: CartLine[];
-  /** The ids of the table's open orders. If these orders are now at another table, the guests have moved there. */
+  /** The ids of the table's open orders when the cart was started. */
   bill?: number[];
   /** The guests' new table. Set when the order is refused because the guests have moved. */
   movedTo?: number;
@@ -78,8 +78,6 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  // Keep the carts that the waiter is filling in this browser tab, even if another tab has deleted them from
-  // localStorage.
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }

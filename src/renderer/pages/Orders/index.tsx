@@ -65,8 +65,6 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // Hide the column "Novo" if orders are confirmed automatically and none waits for staff. Orders still being confirmed
-  // would only make it flash.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {
