@@ -13,6 +13,7 @@ import { useLocation } from 'react-router';
 import type { ShownOrder } from '../../components/Orders/order-details';
 import { CHANNEL_FILTERS, channelOf, type OrderChannel } from '../../components/Orders/order-labels';
 import { OrderModal } from '../../components/Orders/OrderModal';
+import { boardColumns } from './board-columns';
 import { CashBar } from './components/CashBar';
 import { HistoryModal } from './components/HistoryModal';
 import { KanbanColumn } from './components/KanbanColumn';
@@ -65,7 +66,6 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {
     if (cash.canSell) return setIsChoosingSale(true);
@@ -113,7 +113,7 @@ export default function OrdersPage() {
 
       {shown ? (
         <div className="flex min-h-0 flex-1 snap-x snap-mandatory gap-3 overflow-x-auto">
-          {ACTIVE_STATUSES.filter((status) => status !== 'new' || !hidesNew).map((status) => (
+          {boardColumns(shown, isAutoConfirmed).map((status) => (
             <KanbanColumn
               key={status}
               status={status}

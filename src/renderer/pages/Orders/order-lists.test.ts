@@ -1,6 +1,7 @@
 import type { OrderListEntry } from '@shared/channels/orders';
 import { expect, test } from 'vitest';
 
+import { boardColumns } from './board-columns';
 import { cardCustomerName, formatElapsedMinutes, minutesSinceCreation, urgencyOf } from './order-card';
 import { filterOrders, type HistoryFilters, localDay } from './todays-orders';
 
@@ -19,6 +20,12 @@ test.each([
     expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
   },
 );
+
+test('the order board shows the column "Novo" if an order waits for staff, even if orders are confirmed automatically', () => {
+  const showsNew = (fields: object) => boardColumns([order({ status: 'new', ...fields })], true).includes('new');
+  expect(showsNew({})).toBe(true);
+  expect(showsNew({ isBeingConfirmed: true })).toBe(false);
+});
 
 const customer = { name: 'Ana Lima' };
 
