@@ -266,6 +266,20 @@ test('a waiter’s unsent order isn’t lost when a second browser tab changes a
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
+test('a waiter’s phone keeps the cart that is being filled when a second browser tab discards this cart', async () => {
+  await signIn();
+  await pressTable(8);
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.evaluate(() => {
+    localStorage.setItem('zarncomanda_carts', '{}');
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await page.locator('::-p-text(Ver Sacola)').setTimeout(5000).click();
+  await see('Enviar para Cozinha');
+  expect(await page.$$('::-p-aria(Observação de Portuguesa)')).toHaveLength(1);
+});
+
 test('after an update, the waiters’ app still has the carts and unsent orders that the earlier version stored', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];

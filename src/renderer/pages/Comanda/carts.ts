@@ -78,8 +78,8 @@ export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
-  const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
-  return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
+  const filledInThisTab = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
+  return kept ? { ...Object.fromEntries(filledInThisTab), ...kept } : carts;
 }
 
 export const cartOf = (tableNumber: number) => (carts: Carts) => carts[tableNumber];
