@@ -53,10 +53,11 @@ export async function sendSwitch(
       await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
+      if (canSendWhole && isOnSale) return 'sendWhole';
       if (canSendWhole) {
         const menu = await menuCache.read();
         const mayBeListed = menu.partialReadError !== undefined || menu.findById(entityType, id) !== undefined;
-        return !isOnSale && mayBeListed ? 'stillOnSale' : 'sendWhole';
+        return mayBeListed ? 'stillOnSale' : 'sendWhole';
       }
       // The refusal only matters if 99Food has this dish, option or category. If not, there is nothing to switch.
       if ((await menuCache.readWhole()).findById(entityType, id)) throw error;
