@@ -255,7 +255,6 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/** Stores the new order. If any row moved, returns the ids to send to platforms: the moved rows and the first one. */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db
     .update(table)

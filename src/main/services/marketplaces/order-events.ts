@@ -68,8 +68,6 @@ export class OrderEvents {
   }
 
   isOver(eventTime: Date, laterStatuses: OrderStatus[]): boolean {
-    // Only count "ready" or "on its way" as the end if the event is old: some restaurants set "on its way" before they
-    // cook.
     const isOld = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
     return laterStatuses.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }

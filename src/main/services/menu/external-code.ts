@@ -1,4 +1,3 @@
-/** A dish's own code, and its ids at iFood. */
 export interface ExternalCode {
   itemId: string;
   externalCode: string;

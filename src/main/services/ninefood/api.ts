@@ -31,10 +31,6 @@ const fetchNinefood = (
   longestAnswerMs = LONGEST_ANSWER_MS,
 ): Promise<Response> => HttpLogger.fetch('99Food', url, { ...request, signal: AbortSignal.timeout(longestAnswerMs) });
 
-/**
- * Retries after a lost connection, an error page or `TOO_MANY_CALLS`. Other refusals are returned, so callers must
- * check the response's `errno`.
- */
 export async function fetchWithRetryNineFood(
   url: string,
   request: LoggedRequest = {},

@@ -35,7 +35,6 @@ export class NineFoodService {
   readonly getDispute = getDispute;
   readonly respondDispute = respondDispute;
 
-  /** A failure is only logged, because the program must also start without a connection. */
   async autoStart(): Promise<void> {
     ninefood.dropForeignTokens();
     watchForTakeOver();

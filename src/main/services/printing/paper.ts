@@ -91,10 +91,6 @@ export function wrapText(text: string, room: number): string[] {
   return shortened(current || lines.length === 0 ? [...lines, current] : lines);
 }
 
-/**
- * Wraps a document's lines to the paper's width. If it is too long, its middle is left out, so that the total still
- * prints.
- */
 export function fitPaper(document: Line[], columns: number): Line[] {
   const lines = document.flatMap((line) => fitLine(line, columns));
   return lines.length <= MOST_LINES

@@ -24,10 +24,6 @@ const LABELS: Record<SyncEntityType, string> = {
   listing: 'cardápio da plataforma',
 };
 
-/**
- * Staff see a progress message only if sending menu changes takes longer. Quick price changes shouldn't cover the order
- * board with messages.
- */
 const UNNOTICED_MS = 2000;
 
 /**

@@ -132,7 +132,6 @@ export function sendLast(platform: SyncPlatform, productIds: number[]): void {
     .run();
 }
 
-/** Makes changes due at once, except for those that changed again since they were read. */
 export function makeDue(changes: QueuedChange[]): void {
   for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isUnchanged(change)).run();
 }

@@ -81,7 +81,6 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
 
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
-/** Returns which parts of a dish have changed, as `CHANGED` bits. Parts that marketplaces don't get are ignored. */
 function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   if (before.productType === 'ingredient') return CHANGED.all;
   const difference = (what: number, read: (dish: Product) => unknown[]) =>

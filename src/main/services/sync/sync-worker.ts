@@ -26,7 +26,6 @@ import {
 } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
-/** How often the queue is checked for changes to the web menu. For marketplaces, `POLLING_INTERVAL_MS` applies. */
 const UPLOAD_INTERVAL_MS = 500;
 const LONGEST_WAIT_FOR_EDITS_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';

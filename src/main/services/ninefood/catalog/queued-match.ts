@@ -74,7 +74,6 @@ function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu
     if (!wasUploadedFromZarnFood) return true;
     const wasAddedAtNinefood = !hasOurIdFormat(sourceId);
     if (wasAddedAtNinefood) return false;
-    // If a paused dish is missing from our menu, staff probably deleted it in ZarnFood: that only pauses it at 99Food.
     if (!isAvailable) return false;
     const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOfOurs;
     return wasLostByRestore;
