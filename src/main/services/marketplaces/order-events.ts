@@ -68,8 +68,8 @@ export class OrderEvents {
   }
 
   isOver(eventTime: Date, laterStatuses: OrderStatus[]): boolean {
-    const isOld = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
-    return laterStatuses.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
+    const isCookedByNow = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
+    return laterStatuses.some((status) => isFinalStatus(status) || (isCookedByNow && isStatusAdvance('preparing', status)));
   }
 
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {

@@ -1,10 +1,10 @@
-export interface ExternalCode {
+export interface IfoodIdsAndCode {
   itemId: string;
   externalCode: string;
   productId?: string;
 }
 
-export function parseExternalCode(stored: string | null | undefined): ExternalCode {
+export function parseExternalCode(stored: string | null | undefined): IfoodIdsAndCode {
   if (!stored) return { itemId: '', externalCode: '' };
   if (isComposite(stored)) {
     const [itemId = '', code, productId] = stored.split(':');
@@ -15,7 +15,7 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
-export function linkCode({ itemId, externalCode, productId = '' }: ExternalCode): string {
+export function linkCode({ itemId, externalCode, productId = '' }: IfoodIdsAndCode): string {
   const isUsable = externalCode !== '' && !isComposite(externalCode);
   return `${itemId}:${isUsable ? externalCode : itemId}:${productId}`;
 }
@@ -29,7 +29,7 @@ export function ownCode(stored: string | null): string | undefined {
   return externalCode && !isOnlyItemId ? externalCode : undefined;
 }
 
-export const withIfoodIds = (stored: string | null, link: ExternalCode): string =>
+export const withIfoodIds = (stored: string | null, link: IfoodIdsAndCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });

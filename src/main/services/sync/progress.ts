@@ -24,7 +24,7 @@ const LABELS: Record<SyncEntityType, string> = {
   listing: 'cardápio da plataforma',
 };
 
-const UNNOTICED_MS = 2000;
+const SHOWN_AFTER_MS = 2000;
 
 /**
  * Announces the progress while queued menu changes are sent to a platform. The screens show no message for events with
@@ -41,7 +41,7 @@ export function followPass(provider: SyncProviderName) {
   const timer = setTimeout(() => {
     isLong = true;
     show();
-  }, UNNOTICED_MS);
+  }, SHOWN_AFTER_MS);
   return {
     /**
      * Called before each change is sent. `changes` are all changes that are still due, beginning with the one that is

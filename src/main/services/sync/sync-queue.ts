@@ -82,7 +82,8 @@ export function changesSince(before: Product[], platform: SyncPlatform): Map<num
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
 function changedParts(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
-  if (before.productType === 'ingredient') return CHANGED.all;
+  const wasOffTheMenu = before.productType === 'ingredient';
+  if (wasOffTheMenu) return CHANGED.all;
   const difference = (what: number, read: (dish: Product) => unknown[]) =>
     isDeepStrictEqual(read(before), read(now)) ? 0 : what;
   return (

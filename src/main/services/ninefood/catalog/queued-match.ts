@@ -74,7 +74,8 @@ function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu
     if (!wasUploadedFromZarnFood) return true;
     const wasAddedAtNinefood = !hasOurIdFormat(sourceId);
     if (wasAddedAtNinefood) return false;
-    if (!isAvailable) return false;
+    const wasProbablyDeletedByStaff = !isAvailable;
+    if (wasProbablyDeletedByStaff) return false;
     const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOfOurs;
     return wasLostByRestore;
   };
