@@ -26,7 +26,7 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /**
    * Only for iFood: the item's iFood ids and its code, joined into one text as in our products' `externalCode` (see
-   * `ExternalCode`).
+   * `IfoodIdsAndCode`).
    */
   externalCode?: string;
   ninefoodItem?: string;
