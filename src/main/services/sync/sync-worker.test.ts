@@ -143,6 +143,17 @@ test('a dish goes off sale on all platforms when staff delete it, or change its 
   expect(queued()).toEqual([]);
 });
 
+test('when staff change an ingredient back into a dish, iFood sells the dish at the price set in the meantime', async () => {
+  const id = add('Calabresa');
+  await after(5);
+  menuService.updateProduct({ id, productType: 'ingredient' });
+  menuService.updateProduct({ id, price: 60 });
+  await after(5);
+  menuService.updateProduct({ id, productType: 'finished' });
+  await after(5);
+  expect(onSale()).toEqual(['Calabresa 60']);
+});
+
 test.each([
   ['the group', { removed: true as const }],
   ['its last option', { items: [{ id: 1, removed: true as const }] }],
