@@ -69,7 +69,9 @@ export class OrderEvents {
 
   isOver(eventTime: Date, laterStatuses: OrderStatus[]): boolean {
     const isCookedByNow = this.marketplace.clock.now() - eventTime.getTime() > COOKING_TAKES_MS;
-    return laterStatuses.some((status) => isFinalStatus(status) || (isCookedByNow && isStatusAdvance('preparing', status)));
+    return laterStatuses.some(
+      (status) => isFinalStatus(status) || (isCookedByNow && isStatusAdvance('preparing', status)),
+    );
   }
 
   async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
