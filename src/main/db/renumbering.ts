@@ -60,6 +60,10 @@ function findFreeIds(connection: Database.Database): IdOffsetsByTable {
  */
 const difference = ([here, inBackup]: [number, number] = [0, 0]): number => inBackup - here;
 
+/**
+ * Reserves an id in the backup for each of this computer's rows, even if the row wasn't copied. An older backup may
+ * bring the row back, and a newer sale must not have its id.
+ */
 function reserveIds(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
