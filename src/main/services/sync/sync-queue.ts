@@ -238,6 +238,10 @@ function pushToQueue(
 }
 
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
+/**
+ * Changes to the web menu must wait at least three seconds for further edits. The queue stores whole seconds, so a wait
+ * of 3 could end too early.
+ */
 const WEB_MENU_WAIT = '+4 seconds';
 
 /**
