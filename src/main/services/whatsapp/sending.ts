@@ -38,8 +38,8 @@ export function allowSameTextAgain(address: string): void {
 export const newMessageId = (): string => idOf(randomBytes(9));
 
 /**
- * Derives the message id from a key. A retry with the same key gets the same id, so WhatsApp delivers the message only
- * once.
+ * Derives the message id from a key. A retry with the same key gets the same id, even after a restart of ZarnFood, so
+ * WhatsApp delivers the message only once.
  */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 

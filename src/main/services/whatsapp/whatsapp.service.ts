@@ -102,8 +102,8 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'Desconectando o WhatsApp...');
     clearTimeout(this.nextAttempt);
     const client = this.session?.client;
-    // Ignore this connection's events from now on: the logout closes it, which would otherwise look as if staff had
-    // unlinked this computer on the phone.
+    // Forget the session before the logout, so that the connection's close is ignored. Otherwise, ZarnFood would report
+    // that this computer was unlinked on the phone.
     this.session = undefined;
     try {
       await client?.logOut();

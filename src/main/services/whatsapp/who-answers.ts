@@ -178,10 +178,12 @@ export function leaveToStaff(): void {
 }
 
 /**
- * Marks these messages as answered by the AI attendant. If staff were called because its answer was late, the attendant
- * gets the chat back.
+ * Marks these messages as answered by the AI attendant. If staff were called only because nobody had answered yet, the
+ * attendant gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
+  // Reset `isForStaff`, which `leaveToStaff` sets if the AI attendant is switched off while sending this answer.
+  // Otherwise, the customer's next message to the attendant would empty the cart.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
   // and will answer.

@@ -21,7 +21,10 @@ export interface CartLine {
 
 interface Order {
   lines: CartLine[];
-  /** The ids of the table's open orders when the cart was started. */
+  /**
+   * The ids of the table's open orders when the cart was started. They show the restaurant's computer whether the
+   * guests have moved to another table since.
+   */
   bill?: number[];
   /** The guests' new table. Set when the order is refused because the guests have moved. */
   movedTo?: number;
@@ -54,6 +57,7 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
+/** Without this limit, a phone that was offline could send last night's order to the kitchen in the morning. */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
