@@ -101,7 +101,10 @@ export const SETTINGS = {
    */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   incomplete_dishes: setting(z.record(z.string(), optionsOnlyAtIfood), {}),
-  /** The marketplaces' ids of dishes that staff have deleted in ZarnFood. */
+  /**
+   * The marketplaces' ids of deleted or replaced dishes. A newer dish with the same name must not be matched with such
+   * an id.
+   */
   deleted_items: setting(z.array(z.string()), []),
 
   /** For each marketplace: the restaurant's store that was disconnected last. */
@@ -126,7 +129,10 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /** ZarnFood's menu just before a backup was restored. */
+  /**
+   * ZarnFood's menu just before a backup was restored. Comparing it with the restored menu shows which dishes must be
+   * sent to the marketplaces.
+   */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product for lists. Its `externalCode` is the restaurant's own code, without the iFood ids that the database column
- * may also contain.
+ * A product for lists. Its `externalCode` is the restaurant's own code. For a dish without such a code, it is the
+ * dish's id at iFood.
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
