@@ -9,6 +9,7 @@ export default defineConfig({
     // Each file gets a data folder and a database of its own before it loads anything.
     setupFiles: ['tests/support/data-folder.ts'],
     silent: 'passed-only',
-    testTimeout: 15_000,
+    // Only a test that hangs reaches this limit. On a busy computer, a test in the browser may take 20 seconds.
+    testTimeout: 60_000,
   },
 });

@@ -9,8 +9,6 @@ import { startCentralServer } from './peers/central-server';
 import { openPage, startHub } from './support/hub';
 import { openRestaurant } from './support/restaurant';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const newFolder = () => mkdtempSync(join(userDataFolder, 'hub-'));
 const reachServices = { timeout: 20_000 };
 

@@ -125,7 +125,7 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   await pressTable(5);
   await press('LIBERAR PARA USO');
   await see('Disponível');
-}, 60_000);
+});
 
 test('the kitchen gets an order only once, even if the waiter’s phone sends it again after a lost response', async () => {
   await signIn();
@@ -152,7 +152,7 @@ test('the kitchen gets an order only once, even if the waiter’s phone sends it
   await network.detach();
   await see('Confirmado');
   expect(await ordersOf(6)).toHaveLength(1);
-}, 60_000);
+});
 
 test('if a waiter corrects an order while their phone is offline, the kitchen gets only the corrected order', async () => {
   await signIn();
@@ -171,7 +171,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   await page.setOfflineMode(false);
   await see('Confirmado');
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
-}, 60_000);
+});
 
 test('a waiter who corrects an order while it is being sent can send the correction as an additional order', async () => {
   await signIn();
@@ -190,7 +190,7 @@ test('a waiter who corrects an order while it is being sent can send the correct
   await press('Menos Portuguesa');
   await press('Enviar para Cozinha');
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
-}, 60_000);
+});
 
 test('if guests change tables before their order is sent, the waiter chooses which table gets the order', async () => {
   await ask('tables:addOrder', {
@@ -216,7 +216,7 @@ test('if guests change tables before their order is sent, the waiter chooses whi
   await expect.poll(() => ordersOf(4)).toMatchObject([{ total: 40 }]);
   expect(await ordersOf(1)).toHaveLength(2);
   for (const tableNumber of [1, 4]) await ask('tables:closeBill', { tableNumber, paymentMethod: 'pix' });
-}, 60_000);
+});
 
 test('the waiters’ app reports a lost connection if a Wi-Fi login page answers instead of the hub', async () => {
   await ask('tables:addOrder', {
@@ -242,7 +242,7 @@ test('the waiters’ app reports a lost connection if a Wi-Fi login page answers
   await see('Sem conexão com o sistema');
   expect(await page.evaluate(() => localStorage.getItem('zarnfood_token'))).toBeNull();
   await ask('tables:closeBill', { tableNumber: 9, paymentMethod: 'pix' });
-}, 60_000);
+});
 
 test('a waiter’s unsent order isn’t lost when a second browser tab changes another table’s cart', async () => {
   await signIn();
@@ -264,7 +264,7 @@ test('a waiter’s unsent order isn’t lost when a second browser tab changes a
   page = await other.browserContext().newPage();
   await page.goto(`${address}/comanda`);
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
-}, 60_000);
+});
 
 test('a waiter’s phone keeps the cart that is being filled when a second browser tab discards this cart', async () => {
   await signIn();
@@ -297,7 +297,7 @@ test('after an update, the waiters’ app still has the carts and unsent orders 
   await press('O pedido da mesa 6 não foi enviado');
   await see('Produto indisponível');
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
-}, 60_000);
+});
 
 test('an order that a waiter’s phone couldn’t send last night isn’t sent to the kitchen in the morning', async () => {
   await page.evaluate((productId) => {
@@ -310,7 +310,7 @@ test('an order that a waiter’s phone couldn’t send last night isn’t sent t
   await press('O pedido da mesa 6 não foi enviado');
   await see('O celular ficou muito tempo sem conexão.');
   expect(await ordersOf(6)).toEqual([]);
-}, 60_000);
+});
 
 test('an order belongs to the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
@@ -336,7 +336,7 @@ test('an order belongs to the waiter who entered it, even if it is sent after th
   await see('Enviando o pedido da mesa 9');
   await network.detach();
   await expect.poll(() => ordersOf(9), { timeout: 15_000 }).toMatchObject([{ externalCustomerName: 'Garçom: Rui' }]);
-}, 60_000);
+});
 
 test('a waiter can restore a cart that they have just discarded', async () => {
   await signIn();
@@ -367,7 +367,7 @@ test('an order that the hub has refused stays on the waiter’s phone until the 
   await press('Descartar o pedido');
   await see('Sua sacola está vazia.');
   expect(await ordersOf(8)).toEqual([]);
-}, 60_000);
+});
 
 test('if a dish’s price depends on a required option, the waiter’s phone says that the cashier must enter the order', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
@@ -513,7 +513,7 @@ test('in a browser, the kitchen display shows new orders after staff have entere
   await order('Salada');
   await see('Novo pedido recebido!');
   await expect.poll(() => page.$eval('body', ({ textContent }) => textContent)).toContain('Salada');
-}, 30_000);
+});
 
 test('a waiter who uses ZarnFood in a browser can’t open the settings, and sees no links to them', async () => {
   const refused: string[] = [];
@@ -538,7 +538,7 @@ test('a waiter who uses ZarnFood in a browser can’t open the settings, and see
   expect(await page.$$('[role=option] ::-p-text(Configurações)')).toEqual([]);
   await page.keyboard.press('Escape');
   expect(refused).toEqual([]);
-}, 30_000);
+});
 
 test('a waiter whose PIN was changed must sign in again, and then returns to the page that was open', async () => {
   await page.goto(`${address}/pdvremoto/#/customers`);
@@ -551,4 +551,4 @@ test('a waiter whose PIN was changed must sign in again, and then returns to the
   await page.locator('::-p-aria(PIN de Acesso)').fill('5678');
   await page.keyboard.press('Enter');
   await expect.poll(() => new URL(page.url()).hash, { timeout: 10_000 }).toBe('#/customers');
-}, 30_000);
+});

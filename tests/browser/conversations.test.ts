@@ -6,9 +6,7 @@ import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
 import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-
-vi.setConfig({ testTimeout: 60_000 });
+import { afterAll, beforeAll, expect, test } from 'vitest';
 
 const MARINA = '5511987650010';
 const whatsapp = await startWhatsApp({ isPaired: false });

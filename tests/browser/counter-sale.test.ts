@@ -142,7 +142,7 @@ test('an order from the counter can be prepared in the kitchen and then handed t
   await press('RETIRADO pedido 1');
   await until(1, 'delivered');
   expect(await stock()).toEqual([9, 8]); // the goods left the stock when they were sold, and not a second time
-}, 60_000);
+});
 
 test('a cancelled sale changes neither the stock nor the register’s sums', async () => {
   await open('/pos');
@@ -158,7 +158,7 @@ test('a cancelled sale changes neither the stock nor the register’s sums', asy
   await until(2, 'cancelled');
   expect(await stock()).toEqual([9, 8]);
   expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
-}, 60_000);
+});
 
 test('staff who close the register see how much cash is missing', async () => {
   await ask('cash:saveSettings', { cashBlindMode: false });
@@ -170,7 +170,7 @@ test('staff who close the register see how much cash is missing', async () => {
   await see(formatMoney(-0.5));
   await press('Concluir');
   expect(await ask('cash:history')).toMatchObject([{ difference: -0.5 }]);
-}, 60_000);
+});
 
 test('an unfinished delivery sale shows the customer’s current address when staff reopen it', async () => {
   await open('/pos?type=delivery');
@@ -198,7 +198,7 @@ test('an unfinished delivery sale shows the customer’s current address when st
   await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
   await recover();
   await see('Rua Nova, 7');
-}, 60_000);
+});
 
 test('if the connection breaks during a sale, trying again creates no second order, even if a price has changed meanwhile', async () => {
   await ask('cash:open', { pin: '1234' });
@@ -219,7 +219,7 @@ test('if the connection breaks during a sale, trying again creates no second ord
   expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
   expect(delivery!.customer!.name).toBe('José');
   expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
-}, 60_000);
+});
 
 test('staff who leave the sale page while an order is being sent still see the message that it was sent', async () => {
   await ask('tables:generate', 1);

@@ -206,7 +206,7 @@ test('an owner can register and sign in while the cloud can’t be reached', asy
   await page.reload();
   await signIn(page, 'ana@exemplo.com');
   await expect.poll(() => page.url()).not.toMatch(/#\/login$/);
-}, 60_000);
+});
 
 test('after a restart, a user is still signed in only if "Manter conectado" was on', async () => {
   let page = await registerOffline();
@@ -246,4 +246,4 @@ test('a menu that couldn’t be read from the cloud during setup can be loaded a
   await see(page, 'Bem-vindo de volta');
   const categories = await page.evaluate(() => window.desktop!.invoke('menu:getCategories'));
   expect(categories.map(({ name }) => name)).toEqual(['Massas']);
-}, 60_000);
+});

@@ -99,7 +99,7 @@ test('the kitchen display shows new orders even if the hub’s live notification
   const id = await sell('Risoto');
   await expect.poll(async () => (await tablet.$$(cardOf(id))).length, { timeout: 15_000 }).toBe(1);
   await move(id, 'delivered');
-}, 30_000);
+});
 
 test('staff see an error if they press an order’s button on the kitchen display after the order was delivered', async () => {
   const id = await sell('Risoto');
@@ -110,4 +110,4 @@ test('staff see an error if they press an order’s button on the kitchen displa
   await see(tablet, 'Erro ao avançar o pedido: O status deste pedido já tinha mudado. Atualize a tela e confira.');
   await see(tablet, 'Nenhum pedido na fila');
   expect(await statusOf(id)).toBe('delivered');
-}, 30_000);
+});

@@ -156,7 +156,7 @@ test('in the menu page’s quick-edit mode, staff can change the marketplace pri
       recipe: [],
     },
   ]);
-}, 30_000);
+});
 
 test('importing an exported menu brings back the deleted products, but not their options and recipes', async () => {
   const menu = await readMenu();

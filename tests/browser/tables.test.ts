@@ -162,7 +162,7 @@ test('a table’s order is refused while the register is closed, and can be sent
   await pressWithControl('Enter');
   await see('Pedido enviado com sucesso!');
   expect(await ask('tables:getOrders', 3)).toMatchObject([{ total: 6.5 }]);
-}, 30_000);
+});
 
 test('a new table can be renamed', async () => {
   await open('/settings?tab=Mesas');
@@ -199,7 +199,7 @@ test('staff can save the QR codes of chosen tables as pictures in a ZIP file', a
   );
   await press('Gerar e Baixar 1 Imagens (ZIP)');
   expect(await archive).toContain('Totens_Mesas_10x15cm/Mesa_13.png');
-}, 30_000);
+});
 
 test('a table that staff drag on the map stays at its new place', async () => {
   await open('/tables');

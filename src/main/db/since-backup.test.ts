@@ -9,8 +9,6 @@ import { applyMigrations } from './migrations';
 import { prepareIncoming, replaceDatabase } from './restore';
 import { keepAcrossRestore } from './since-backup';
 
-vi.setConfig({ testTimeout: 60_000 }); // each test loads all modules again
-
 beforeEach(() => {
   for (const path of [file, incomingFile(file)]) rmSync(path, { force: true });
 });

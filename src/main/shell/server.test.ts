@@ -10,14 +10,12 @@ import { Refusal } from '@main/utils/errors';
 import type { ChannelName, EventName } from '@shared/channels';
 import { openPage } from '@tests/support/hub';
 import type { Page } from 'puppeteer-core';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 
 import type { ShellServer } from './local-server';
 import { showNotification } from './pages';
 import { startShellServer } from './server';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 // These two let the tests use channels and events that the program doesn't declare.
 const answer = (channel: string, handler: (caller: Caller, ...args: unknown[]) => unknown) =>

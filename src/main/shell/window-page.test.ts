@@ -1,9 +1,7 @@
 import { openPage } from '@tests/support/hub';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { prepareWindowPage } from './window-page';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 /** Opens a page with a link. Returns the addresses that it opens in the usual browser and in the program's windows. */
 async function openPageWithLink() {

@@ -12,4 +12,4 @@ test('the register, reports, income statement, payouts and export all show the s
   storeSalesYear(2018, 4000); // summer time ended in February and began in November, both at midnight
   const { read, counted } = await countSalesYear(2018);
   expect(read).toEqual(counted);
-}, 60_000);
+});

@@ -267,7 +267,7 @@ test('after 4000 random operations, some of which fail, no order is lost, and st
       .find(({ id }) => id === guest)!;
     expect({ totalOrders, totalSpent }).toEqual({ totalOrders: theirs.length, totalSpent: reais(spent) });
   }
-}, 60_000);
+});
 
 function refusalOf(action: () => unknown): string | undefined {
   try {

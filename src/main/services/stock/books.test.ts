@@ -4,13 +4,11 @@ import type { Product } from '@shared/types/records';
 import { seededChance } from '@tests/support/chance';
 import { counterSale, line, openForSales } from '@tests/support/selling';
 import { asc, eq } from 'drizzle-orm';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 
 import { orderService } from '../order.service';
 import { purchaseService } from '../purchase.service';
 import { stockService } from '../stock.service';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const ANA = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' } as const;
 

@@ -123,4 +123,4 @@ test('after many random orders, payments and returns, the paid and unpaid amount
   // The paid orders add up to the items that were paid, so no item is counted in two orders.
   const booked = db.select().from(orders).where(eq(orders.paymentStatus, 'paid')).all();
   expect(cents(booked.reduce((sum, { subtotal }) => sum + subtotal, 0))).toBe(house.payments);
-}, 60_000);
+});
