@@ -300,6 +300,7 @@ test('after an update, the waiters’ app still has the carts and unsent orders 
 });
 
 test('an order that a waiter’s phone couldn’t send last night isn’t sent to the kitchen in the morning', async () => {
+  const before = await ordersOf(6);
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const order = { state: 'sending', lines, requestId: 'last-night', sentAt: Date.now() - 10 * 3_600_000 };
@@ -309,7 +310,7 @@ test('an order that a waiter’s phone couldn’t send last night isn’t sent t
   await signIn();
   await press('O pedido da mesa 6 não foi enviado');
   await see('O celular ficou muito tempo sem conexão.');
-  expect(await ordersOf(6)).toEqual([]);
+  expect(await ordersOf(6)).toEqual(before);
 });
 
 test('an order belongs to the waiter who entered it, even if it is sent after this waiter has signed out', async () => {
