@@ -44,7 +44,7 @@ export function enqueueSync(
   changed?: number,
 ): void {
   announceMenu();
-  const platforms = getPlatformsToUpdate();
+  const platforms = getActivePlatforms();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
     for (const platform of platforms) {
@@ -60,7 +60,7 @@ export function enqueueChanged(
 ): void {
   announceMenu();
   const dishes = dishesBefore.filter(({ id }) => !isIngredient(id));
-  for (const platform of getPlatformsToUpdate()) {
+  for (const platform of getActivePlatforms()) {
     for (const [id, difference] of changesSince(dishes, platform)) {
       const changed = difference | alsoChanged;
       if (changed !== 0 || platform === 'digital_menu')
@@ -106,7 +106,7 @@ const isOffAtIfood = (categoryId: number): boolean =>
 /** Queues the whole menu. iFood takes no whole menus, so it only gets the dishes in `productIds`. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   announceMenu();
-  for (const platform of getPlatformsToUpdate()) {
+  for (const platform of getActivePlatforms()) {
     if (platform !== 'ifood') enqueueMenuFor(platform);
     else for (const id of productIds) pushToQueue(platform, product({ id }), 'upsert', { urgency: 'later', changed });
   }
@@ -114,7 +114,7 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
 
 export function enqueueImported(from?: SyncPlatform, matchOptions?: number): void {
   announceMenu();
-  for (const platform of getPlatformsToUpdate().filter((each) => each !== from)) {
+  for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
     else enqueueMenuMatch(platform, matchOptions);
   }
@@ -172,9 +172,9 @@ const isIngredient = (productId: number): boolean =>
     .where(and(eq(products.id, productId), not(isOnTheMenu)))
     .get() !== undefined;
 
-export const getsMenuChanges = (platform: SyncPlatform): boolean => getPlatformsToUpdate().includes(platform);
+export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
-function getPlatformsToUpdate(): SyncPlatform[] {
+function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
   const ninefoodIsKnown = rows.some((row) => row.provider === 'ninefood');

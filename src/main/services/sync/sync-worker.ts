@@ -25,8 +25,8 @@ import {
   removeIfUnchanged,
 } from './queued-changes';
 
-const MARKETPLACE_INTERVAL_MS = 5000;
-const WEB_MENU_INTERVAL_MS = 500;
+const POLLING_INTERVAL_MS = 5000;
+const WEB_MENU_POLLING_INTERVAL_MS = 500;
 const LONGEST_WAIT_FOR_EDITS_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou à plataforma. Ela será enviada de novo.';
 
@@ -48,7 +48,7 @@ export function startSyncWorker(): void {
   // A wrong clock may have scheduled changes for hours later, so all are sent when the clock is corrected.
   onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
-    const interval = ADAPTERS[platform].takesAllAtOnce ? WEB_MENU_INTERVAL_MS : MARKETPLACE_INTERVAL_MS;
+    const interval = ADAPTERS[platform].takesAllAtOnce ? WEB_MENU_POLLING_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
   transaction(makeCodesUnique); // earlier versions let two dishes have the same "Código PDV"
