@@ -32,7 +32,10 @@ interface Marketplace {
    */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   confirmsAutomatically: (settings: IntegrationSettings) => boolean;
-  /** Confirms the order and returns its status at the marketplace. */
+  /**
+   * Confirms the order and resolves to its status at the marketplace, which is still `new` after a refusal. Rejects if
+   * the marketplace gives no clear answer, so that the outbox tries again.
+   */
   confirm: (orderId: string) => Promise<OrderStatus>;
   /** Books what the marketplace owes for an order. A second call for the same order changes nothing. */
   payOut: (order: Order, terms: PayoutConfig) => void;
@@ -57,8 +60,8 @@ const marketplaces = new Map<OrderSource, OrderEvents>();
 export class OrderEvents {
   private readonly marketplace: Marketplace;
   /**
-   * Orders whose details couldn't be loaded from the marketplace, by order id. `since` is the first attempt, `isTold`
-   * whether staff were notified.
+   * Orders whose details couldn't be loaded from the marketplace, by order id, or by event id if the event names no
+   * order. `since` is the first attempt, `isTold` whether staff were notified.
    */
   private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 

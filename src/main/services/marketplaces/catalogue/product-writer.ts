@@ -43,8 +43,8 @@ interface Place {
 type Known = Priced & { id: number; imagePath: string | null };
 
 /**
- * Saves a marketplace's products in our menu. `match-menus.ts` explains which price is kept if the marketplace's
- * differs from ours.
+ * Saves a marketplace's products in our menu. If the menus are merged, our general prices stay, and the marketplace's
+ * prices count only for that marketplace.
  */
 export class ProductWriter {
   private readonly rules: Rules;

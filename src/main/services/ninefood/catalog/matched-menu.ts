@@ -28,8 +28,8 @@ export class MatchedMenu {
   /** 99Food's items by their ids: dishes and options. */
   readonly items: ReadonlyMap<string, Item>;
   /**
-   * 99Food's menu, converted to the format that we use for every marketplace. Dishes that staff have deleted in
-   * ZarnFood are left out.
+   * 99Food's menu, converted to the format that we use for every marketplace. Dishes that were uploaded from ZarnFood
+   * and later deleted in ZarnFood are left out.
    */
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
