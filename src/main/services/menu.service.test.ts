@@ -321,7 +321,7 @@ describe('deleting', () => {
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
-  test('a category can’t be deleted if purchases of one of its ingredients are recorded, and its dishes stay on sale', () => {
+  test('staff can’t delete a category that contains a purchased ingredient, and the category’s dishes stay on sale', () => {
     add();
     const { id } = add({ name: 'Farinha', productType: 'ingredient' });
     db.insert(stockMovements)
@@ -337,7 +337,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('when staff switch off a category, iFood gets the category’s change before the changes of the category’s products', () => {
+  test('when staff switch off a category, iFood is told about the category first, and about its products afterwards', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();

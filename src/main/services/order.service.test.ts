@@ -647,7 +647,7 @@ describe('listing orders', () => {
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });
 
-  test('today’s number of orders and their total include cancelled orders, and the day starts at local midnight', () => {
+  test('today’s order statistics count every order since local midnight, including cancelled ones', () => {
     store({ total: 10.1, createdAt: new Date(2026, 5, 3, 0, 0, 0).toISOString() });
     store({ total: 10.2, createdAt: new Date(2026, 5, 3, 23, 59, 59).toISOString(), status: 'cancelled' });
     store({ total: 99, createdAt: new Date(2026, 5, 2, 23, 59, 59).toISOString() });

@@ -424,7 +424,7 @@ test("a table's receipt still lists its items after guests have paid all of them
   );
 });
 
-test('a printed bill for one guest lists only that guest’s items, with or without the service fee', async () => {
+test('a printed bill for one guest lists only that guest’s items, and the service fee only if it is charged', async () => {
   const items = [
     { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },
     {

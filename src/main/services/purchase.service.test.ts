@@ -194,7 +194,7 @@ describe('purchase orders', () => {
     expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
   });
 
-  test('purchase suggestions become one draft order for each preferred supplier; products without one are left out', () => {
+  test('purchase suggestions become one draft order per preferred supplier, and products that have no preferred supplier are left out', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
     supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });

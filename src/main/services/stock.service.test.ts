@@ -287,7 +287,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(81);
   });
 
-  test('saving a whole recipe replaces all its ingredients, but saving a list of changes keeps those that aren’t in the list', async () => {
+  test('saving changes to a recipe keeps its other ingredients, while saving the whole recipe replaces them all', async () => {
     registerStockHandlers();
     const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
     const save = (productId: number, items: object[], only?: 'changes') =>

@@ -137,7 +137,7 @@ test('sending an order’s status to iFood throws an error after the pairing was
   await expect(ifoodService.updateOrderStatus(order.id, 'confirmed')).rejects.toThrow('não está conectado');
 });
 
-test('connecting an iFood store again after a lost connection restores the settings that staff chose last', async () => {
+test('if the owner revokes ZarnFood’s access at iFood, pairing the store again restores the settings that staff chose last', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
   await losePairing();

@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('a failed deletion of a 99Food store on the central server isn’t repeated after the store is paired again', async () => {
+  test('if the central server couldn’t delete a disconnected 99Food store, ZarnFood doesn’t try again once the store is paired again', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -580,7 +580,7 @@ describe('the store', () => {
     expect(ninefood.get()).toBeUndefined();
   });
 
-  test('an order that staff confirm after 99Food revoked ZarnFood’s access is confirmed at 99Food after the next pairing', async () => {
+  test('pairing with 99Food again sends it the order confirmations that staff made while ZarnFood’s access was revoked', async () => {
     const order = place();
     await ordersPolling.poll();
     peer.pairing.revoke();

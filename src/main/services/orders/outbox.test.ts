@@ -83,7 +83,7 @@ test('if the marketplace keeps refusing an order’s status, ZarnFood gives up a
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('a status update that a marketplace refuses because the order already has this status counts as sent', async () => {
+test('if a marketplace refuses a status update because the order already has that status, the update counts as sent', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);

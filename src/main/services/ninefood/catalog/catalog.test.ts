@@ -172,7 +172,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('while photos are uploaded, ZarnFood asks 99Food only once to take each new unavailable dish off sale, not after every photo', async () => {
+  test('ZarnFood takes each new unavailable dish off sale at 99Food only once, however long the photo uploads take', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -629,7 +629,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('while 99Food is still replacing its old menu, ZarnFood doesn’t change an old dish there that has a new dish’s id', async () => {
+test('until 99Food has replaced its old menu, ZarnFood leaves the old dishes unchanged, even one with the same id as our dish', async () => {
   addCategory('Lanches');
   const { id } = add({ available: false });
   peer.catalog.fillWithSample();
@@ -641,7 +641,7 @@ test('while 99Food is still replacing its old menu, ZarnFood doesn’t change an
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('the dishes of 99Food’s old menu don’t come back if a new dish is uploaded while that menu is being replaced', async () => {
+test('a new dish uploaded while ZarnFood’s menu replaces 99Food’s doesn’t bring the old dishes back at 99Food', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -754,7 +754,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload of our menu keeps 99Food’s option prices, except those that staff have changed in ZarnFood', async () => {
+  test('the first upload of our menu keeps 99Food’s option prices, except those that staff changed in ZarnFood after connecting the store', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
@@ -783,7 +783,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('replacing ZarnFood’s menu with 99Food’s queues a comparison of the new menu with the one at iFood', async () => {
+  test('after 99Food’s menu has replaced ZarnFood’s, a comparison of the new menu with iFood’s menu is queued', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
