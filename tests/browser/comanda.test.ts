@@ -266,7 +266,7 @@ test('a waiter’s unsent order isn’t lost when a second browser tab changes a
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 });
 
-test('a waiter’s phone keeps the cart that is being filled when a second browser tab discards this cart', async () => {
+test('a waiter’s cart stays in the open browser tab when another tab deletes the stored cart', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');

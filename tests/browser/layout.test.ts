@@ -276,7 +276,7 @@ test('if a page crashes, one error report is sent, and it says which part of the
   await see('Portuguesa');
 });
 
-test('pressing "Atender" on a guest’s call opens the guest’s table', async () => {
+test('pressing "Atender" on a guest’s call for a waiter opens the guest’s table', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
   await ask('tables:create', { number: 4 });

@@ -355,7 +355,7 @@ describe('a bill', () => {
     expect(tablesService.closeBill({ ...close, billTotal: 45 })).toEqual({ totalPaid: 45, orderCount: 2 });
   });
 
-  test('a coupon worth more than its order lowers neither the table’s other orders nor the service fee', () => {
+  test('if a coupon is worth more than its order, the rest isn’t subtracted from the table’s other orders or the service fee', () => {
     order([juice]);
     db.insert(orders)
       .values({ source: 'counter', orderType: 'table', tableNumber: 5, subtotal: 20, discount: 30, total: 0 })

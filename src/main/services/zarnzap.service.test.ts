@@ -663,7 +663,7 @@ describe('orders of the attendant', () => {
     expect(getSession(conversationId).state.orderData?.orderId).toBeNull();
   });
 
-  test('after an order is delivered, the chat’s cart can be filled for the next order', async () => {
+  test('once an order is delivered, staff can fill a new cart in the same chat', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -1004,7 +1004,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant answers the customer’s next message after it was switched off while its answer was being sent, and on again', async () => {
+  test('after staff switch the AI attendant off during an answer and on again, it answers the customer’s next message', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1082,7 +1082,7 @@ describe('staff and the attendant', () => {
     expect(chat().status).toBe('resolved');
   });
 
-  test('the AI attendant answers a customer again the day after staff took over the chat, if staff have read it', async () => {
+  test('if staff took over a chat and have read its messages, the AI attendant answers the customer again the next day', async () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
@@ -1260,7 +1260,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('starting a chat with a known customer’s phone number opens the customer’s last chat', async () => {
+  test('if staff start a chat with a known customer’s phone number, the customer’s last chat is reopened', async () => {
     const id = await greet();
     conversationService.resolve(id);
     const national = `(11) ${phone.slice(4, 9)}-${phone.slice(9)}`;
@@ -1283,7 +1283,7 @@ describe('staff and the attendant', () => {
   });
 });
 
-test('the warning that the phone unlinked ZarnFood from WhatsApp ends when staff link a phone again or switch WhatsApp off', async () => {
+test('the warning about an unlinked phone disappears when staff link a phone again or switch WhatsApp off', async () => {
   const link = async () => {
     await isStatus('QR_READY');
     whatsapp.scan();

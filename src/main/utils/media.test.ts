@@ -21,9 +21,12 @@ test.each([
   ['data:image/png;base64,AAAA', ''],
   ['media://secrets.json', ''], // files directly in the data folder are never pictures
   ['media://images/../secrets.json', ''],
-])('a picture’s stored path leads to a file only inside the picture folders: %s resolves to "%s"', (stored, file) => {
-  expect(resolvePhysicalPath(stored)).toBe(file);
-});
+])(
+  'a stored picture path resolves to a file only if that file is inside the picture folders: %s resolves to "%s"',
+  (stored, file) => {
+    expect(resolvePhysicalPath(stored)).toBe(file);
+  },
+);
 
 test('the absolute path of a picture or sound file is converted to a path relative to the data folder', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');

@@ -122,7 +122,7 @@ test.each<[string, object | null, object, object?]>([
     { type: 'text' },
   ],
 ])(
-  'a WhatsApp message is read as a text, a file or the deletion of an earlier message: %s',
+  'ZarnFood reads the right text, file or deletion from a received WhatsApp message: %s',
   async (_what, message, said, key) => {
     expect([await read(message, key)].flat()).toMatchObject([said]);
   },

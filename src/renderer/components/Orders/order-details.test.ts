@@ -96,7 +96,7 @@ test("the amount on a marketplace order's bill is the order's total without the 
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
 });
 
-test('the bill of a counter order for delivery totals only the dishes, without the delivery fee', () => {
+test('the bill of a delivery order taken at the counter contains only the dishes, not the delivery fee', () => {
   const order = { source: 'counter', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount).toBe(50);
 });

@@ -42,7 +42,7 @@ test('a message names each option group in which too few options are chosen', ()
   expect(missingChoices(burger, CHOICES)).toEqual([]);
 });
 
-test('the chosen options are listed in the order of their groups on the menu, followed by the extras', () => {
+test('the chosen options are listed in the order of their groups, followed by the extras, which belong to no group', () => {
   expect(chosenExtras(burger, CHOICES)).toEqual([
     { name: 'Bem', price: 0, quantity: 1 },
     { name: 'Bem', price: 0, quantity: 1 },

@@ -14,7 +14,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
 ] as const)(
-  'a dispute is listed as active or as history, depending on its status and deadline: at 20:00, %s with the deadline %s is in the %s list',
+  'a dispute’s status and deadline decide which list shows it at 20:00: status %s, deadline %s, list %s',
   (status, expiresAt, list) => {
     const disputes = [dispute({ status, expiresAt })];
     expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
@@ -70,11 +70,14 @@ test.each([
     { text: 'Propôs +20 min: Alta Demanda na Loja', offer: undefined },
   ],
   [
-    'invalid JSON, which is shown unchanged',
+    'except invalid JSON, which is shown unchanged',
     { source: 'IFOOD', message: '{quebrado' },
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
   ],
-])('the history of a dispute shows JSON and codes as Portuguese text: %s', (_case, entry, metadata, shown) => {
-  expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(shown);
-});
+])(
+  'the history of a dispute describes each event in Portuguese instead of showing its raw JSON and codes: %s',
+  (_case, entry, metadata, shown) => {
+    expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(shown);
+  },
+);

@@ -21,7 +21,7 @@ test.each([
   },
 );
 
-test('the order board shows the column "Novo" if an order waits for staff, even if orders are confirmed automatically', () => {
+test('the order board shows the column "Novo" for an order that staff must confirm, even while automatic confirmation is on', () => {
   const showsNew = (fields: object) => boardColumns([order({ status: 'new', ...fields })], true).includes('new');
   expect(showsNew({})).toBe(true);
   expect(showsNew({ isBeingConfirmed: true })).toBe(false);

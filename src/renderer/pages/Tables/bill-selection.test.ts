@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('if 0.6 of a dish is still unpaid, staff can select this rest for payment only as a whole', () => {
+test('if 0.6 of a dish is still unpaid, staff can select either all of that 0.6 for payment or nothing', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
