@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { databaseFile } from './database-file';
 
-test('if the database is damaged, ZarnFood closes its file, so that Windows can replace it with a backup', async () => {
+test('ZarnFood closes a damaged database file, because on Windows, an open file can’t be replaced by a backup', async () => {
   writeFileSync(databaseFile, 'SQLite format 3\0, and then the power went');
   await expect(import('./connection')).rejects.toThrow('not a database');
   const links = readdirSync('/proc/self/fd').map((fd) => `/proc/self/fd/${fd}`);

@@ -69,7 +69,7 @@ test.each([
   },
 );
 
-test('the migration of picture paths keeps the logo’s old file if the AI attendant has the same file as a menu picture', () => {
+test('the migration of picture paths keeps the logo’s old file if the AI attendant still uses it as a menu picture', () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();

@@ -543,7 +543,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test('restoring this computer’s backup removes later counter orders, but restoring another computer’s backup keeps them', async () => {
+test('restoring a backup removes counter orders made after it, unless the backup comes from another computer', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

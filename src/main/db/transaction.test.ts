@@ -36,7 +36,7 @@ test('a task that is passed to `afterCommit` runs only after the database transa
   expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });
 
-test('if a task that runs after a database commit fails, the next task after that commit still runs', () => {
+test('the second of two tasks that wait for a database commit still runs if the first one fails', () => {
   const told: string[] = [];
   transaction(() => {
     afterCommit(() => {

@@ -144,7 +144,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   },
 );
 
-test('when Sunday’s opening hours are saved alone, the other days are kept only if the request is marked as a partial change', async () => {
+test('saving only Sunday’s opening hours deletes those of the other days, unless the request is marked as a partial change', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');

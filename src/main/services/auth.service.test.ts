@@ -378,7 +378,7 @@ test('if the cloud is slow, a user whose password is known on this computer is s
   await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
 });
 
-test('a user stays signed in if the cloud is slow and refuses their password only after the sign-in', async () => {
+test('if a slow cloud refuses a password after this computer has already accepted it, the user stays signed in', async () => {
   await register();
   cloudAccount().password = 'nova';
   cloud.behave(SIGN_IN, { slow: 300 });

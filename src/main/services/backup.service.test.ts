@@ -148,7 +148,7 @@ test('if the last scheduled backup was missed, it is made when the program start
   await expect(backups.scheduleAutomaticBackup()).rejects.toThrow('CronPattern');
 });
 
-test('restoring a file that isn’t a complete backup is refused, and ZarnFood keeps using its current database', async () => {
+test('ZarnFood refuses to restore an incomplete backup or one outside the backup folder, and keeps its current database', async () => {
   rename('Cantina');
   const whole = readFileSync(await backups.createBackup());
   const outside = join(userDataFolder, 'outside.gz');

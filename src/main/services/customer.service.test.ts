@@ -30,7 +30,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('registering a known phone number under another name with the option "name" leaves the stored customer unchanged', () => {
+test('register() with the option "name" leaves a stored customer unchanged if the phone number comes with a different name', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, hasOtherName: true });
@@ -122,7 +122,7 @@ test('if two phone numbers differ only by an extra digit, the search finds the c
   expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
 });
 
-test('saving a customer’s addresses replaces all stored ones', () => {
+test('updating a customer with an empty list of addresses deletes all of the customer’s stored addresses', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   expect(customerService.update({ id, addresses: '[]' })).toMatchObject({ addresses: '[]' });
 });

@@ -40,7 +40,7 @@ test('a waiter who enters two wrong PINs and then the right one every 12 minutes
   });
 });
 
-test('a script that tries a PIN every second gets fewer than 28 guesses in an hour', async () => {
+test('if a script tries a wrong PIN every second for an hour, fewer than 28 of them are checked', async () => {
   let guesses = 0;
   await runForAddress(PHONE, async () => {
     for (const start = now; now < start + 60 * 60_000; now += 1000) if ((await wrong()) === 'PIN inválido') guesses++;

@@ -357,7 +357,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('no kitchen ticket is printed for an iFood order that ZarnFood first sees over ten minutes after its dispatch', async () => {
+test('if an already dispatched iFood order was placed over ten minutes before ZarnFood learns of it, no kitchen ticket is printed', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);

@@ -168,7 +168,7 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
-  test('merging iFood’s menu into ZarnFood’s keeps a sold-out dish off sale and queues the dish to be sent to iFood', async () => {
+  test('downloading iFood’s menu leaves a dish that is sold out in ZarnFood off sale, and queues it for iFood', async () => {
     addCategory('Pizzas');
     const { id } = add({ available: false });
     db.delete(menuSyncQueue).run();
@@ -385,7 +385,7 @@ describe('uploading', () => {
     expect(itemAt('Calabresa').imagePath).not.toBe(photoAtIfood);
   });
 
-  test('a dish’s option groups of the same name stay separate after an upload to iFood and a download', async () => {
+  test('two option groups of one dish that share a name stay separate when ZarnFood’s menu is uploaded to iFood and downloaded again', async () => {
     addCategory('Combos');
     const drink = (name: string) => ({ name: 'Bebida', minSelections: 1, items: [{ name }, { name: 'Água' }] });
     const extraGroups = [drink('Guaraná'), drink('Suco'), { name: 'Adicionais', items: [{ name: 'Ovo' }] }];
@@ -509,7 +509,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('uploading three new dishes downloads iFood’s menu only once, even if the download takes longer than the menu stays cached', async () => {
+  test('uploading three new dishes to iFood downloads iFood’s menu only once, even if that download is slow', async () => {
     const [send, now] = [globalThis.fetch, performance.now()];
     const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
     let reads = 0;
@@ -559,7 +559,7 @@ describe('single products', () => {
     return id;
   }
 
-  test('if iFood is busy, switching off a sold-out option is retried', async () => {
+  test('if iFood is busy, ZarnFood repeats its request to take a dish’s sold-out option off sale', async () => {
     const id = await sellOutOption();
     peer.behave(`${CATALOGUE}/options/status`, { status: 429 }, 1);
     await catalog.syncProduct(id);
@@ -753,7 +753,7 @@ describe('many products at once', () => {
     },
   );
 
-  test('a dish that staff change while iFood is taking it off sale is queued to be sent to iFood again', async () => {
+  test('if staff change a dish while iFood is taking it off sale, the dish is queued for iFood again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -769,7 +769,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish is queued for iFood again if it gets the code of a dish that iFood is just taking off sale', async () => {
+  test('a dish that takes over another dish’s code while iFood takes that one off sale is queued for iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -820,7 +820,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('switching a category on queues the dishes for iFood that an upload skipped because the category was off', async () => {
+test('when staff switch a category on, its dishes that an earlier upload skipped are queued for iFood', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
