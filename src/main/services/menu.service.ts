@@ -138,8 +138,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // A product that is off sale isn't created at iFood. If iFood's menu already has an item with the product's name,
-      // that item is taken off sale.
+      // `CHANGED.status` only takes an existing item with this name off sale at iFood. It doesn't create the product
+      // there.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );

@@ -7,7 +7,6 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export type StatusAnswer = 'accepted' | 'refused' | 'refusedOrAlreadySet' | 'tryAgain';
 
 export interface Outlet {
-  /** Sends the outlet the new status of one of its orders. If the promise rejects, the status is sent again later. */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
   /** Sends a customer a text. A retry must pass the same `textId`, so that the customer gets the text only once. */
   sendText?: (phone: string, text: string, textId: string) => Promise<void>;

@@ -58,10 +58,6 @@ export async function readToTakeOver<Copy extends WithKeeper>({ readCopy }: Stor
   return copy;
 }
 
-/**
- * Checks regularly whether another computer now fetches the store's orders, and if so disconnects the store here.
- * Otherwise each computer would miss some orders.
- */
 export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
     if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();

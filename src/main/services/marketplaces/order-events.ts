@@ -59,10 +59,6 @@ const marketplaces = new Map<OrderSource, OrderEvents>();
 /** Applies a marketplace's events to its orders in ZarnFood. The caller translates the events to our statuses. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
-  /**
-   * Orders whose details couldn't be loaded from the marketplace, by order id, or by event id if the event names no
-   * order. `since` is the first attempt, `isTold` whether staff were notified.
-   */
   private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 
   constructor(marketplace: Marketplace) {

@@ -138,7 +138,6 @@ function requestFor(
   return {
     url,
     method: 'POST',
-    // 99Food reads the token from the body, but for answers to cancellation and refund requests from this header.
     headers: { auth_token: token, 'Content-Type': 'application/json' },
     body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };

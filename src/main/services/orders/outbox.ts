@@ -61,10 +61,6 @@ export function addToOutbox(
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
-/**
- * Removes an order's entries that needn't be processed any more. Then processes the outbox, because later entries may
- * have waited for them.
- */
 export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
   const dropped = and(eq(outbox.orderId, orderId), eq(outbox.kind, kind), inArray(outbox.status, statuses));
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);

@@ -65,10 +65,6 @@ const readShelf = () =>
 const valueOf = (shelf: ShelfProduct[]): number =>
   sumMoney(shelf.map((product) => product.stockQuantity * referenceCost(product)));
 
-/**
- * Returns the total cost of the purchase orders that were completed this month, including goods delivered in earlier
- * months.
- */
 async function purchasedThisMonth(): Promise<number> {
   const today = new Date();
   const start = new Date(today.getFullYear(), today.getMonth(), 1);

@@ -12,9 +12,6 @@ import type { z } from 'zod';
 import { isWithin } from '../finance/period';
 import { between } from './period';
 
-/**
- * The SQL condition for movements between the two times. Undefined, so without a limit, if one of the times is missing.
- */
 const isBookedBetween = (start: string | undefined, end: string | undefined) =>
   start && end ? isWithin(between(start, end), stockMovements.createdAt) : undefined;
 

@@ -42,10 +42,6 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
   });
 }
 
-/**
- * Returns the recipe's stored lines with the changes applied, without saving them. A change that names no ingredient is
- * dropped if its line was deleted on another screen.
- */
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;

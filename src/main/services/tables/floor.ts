@@ -145,9 +145,6 @@ function requireTable(id: number): DiningTable {
   return table;
 }
 
-/**
- * Throws if a table that is to be deleted or renumbered has an open bill. Orders find their table only by its number.
- */
 function refuseOpenBill({ number }: DiningTable): void {
   if (hasOpenBill(number)) throw new Refusal(BILL_IS_OPEN);
 }

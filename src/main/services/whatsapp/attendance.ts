@@ -137,8 +137,7 @@ export async function checkInactivity(): Promise<void> {
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
-    // Checks the chat again, because `endIdle` takes time to send a farewell to each chat before this one. Staff or the
-    // AI attendant may be answering this chat by now.
+    // Sending farewells to the earlier chats took time, so staff or the AI attendant may be answering this chat by now.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
@@ -164,10 +163,6 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, IDLE_CHATS_PER_CHECK);
 
-/**
- * After a delivery, closes the chat if the AI attendant handles it, no message awaits an answer, and the customer
- * hasn't begun another order.
- */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;

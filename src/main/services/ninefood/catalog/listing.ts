@@ -71,7 +71,6 @@ const firstCategory = (): string | undefined => db.select().from(categories).ord
 const readProduct = (item: Item, menu: NineFoodMenu, areNumbersOurs: boolean): ListedProduct => ({
   ...readOption(item),
   sourceId: item.app_item_id,
-  // An uploaded item already has our dish's id, so it isn't stored again, unless the ids come from another database.
   ninefoodItem: areNumbersOurs && hasOurIdFormat(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),

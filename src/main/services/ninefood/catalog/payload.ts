@@ -10,7 +10,6 @@ import type { MatchedMenu } from './matched-menu';
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;
 export const optionId = ({ id }: Pick<ExtraGroupItem, 'id'>): string => `SUB_${id}`;
 
-/** 99Food's codes: 1 is on sale, 2 is off sale. */
 export const availability = (isAvailable: boolean): 1 | 2 => (isAvailable ? 1 : 2);
 const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt(NINEFOOD, row) * 100);
 

@@ -36,10 +36,6 @@ export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean
     ? entityType === 'product'
     : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
-/**
- * Tells 99Food whether a dish, option or category is on sale. After `stillOnSale`, try again soon: customers may still
- * order what is sold out.
- */
 export async function sendSwitch(
   change: QueuedChange,
   menuCache: NinefoodMenuCache,
