@@ -129,10 +129,7 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /**
-   * ZarnFood's menu just before a backup was restored. Comparing it with the restored menu shows which dishes must be
-   * sent to the marketplaces.
-   */
+  /** ZarnFood's menu from just before the last restore, to find what the restore changed. */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

@@ -74,9 +74,6 @@ export interface MenuProduct extends Product {
 
 export interface WaiterOrder {
   tableNumber: number;
-  /**
-   * The ids of the table's unpaid orders. From them, the server notices when the guests have moved to another table.
-   */
   bill?: number[];
   items: NewOrderLine[];
   notes?: string;

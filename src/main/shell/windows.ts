@@ -160,8 +160,8 @@ function findProfileFolder(): string {
 const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
   `--user-data-dir=${findProfileFolder()}`,
-  // If ZarnFood runs as administrator, the browser would quit and start again without administrator rights. ZarnFood
-  // would then lose its connection to the browser.
+  // Without this, a browser started with administrator rights restarts itself without them, and ZarnFood loses its
+  // connection to it.
   '--do-not-de-elevate',
   // Hides the browser's own error dialogs, for example about a full disk. ZarnFood shows such errors in Portuguese.
   '--noerrdialogs',

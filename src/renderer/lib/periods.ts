@@ -6,7 +6,6 @@ export const today = (): string => dayOf(new Date());
 /** Adds days to a date such as "2026-12-25". A negative number gives an earlier day. */
 export const dayAfter = (day: string, days: number): string => dayOf(startOfDay(day, days));
 
-/** Returns the first and last day of the month `monthsLater` months after that of `day`, or before it if negative. */
 export function monthOf(day: string, monthsLater = 0): ReportPeriod {
   const date = startOfDay(day);
   const first = (month: number) => new Date(date.getFullYear(), month, 1);

@@ -154,7 +154,8 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     const sending = earlier.then(async () => {
       try {
         await transmit(message);
-        // Browsers on other devices get no event for a stored message, so load the chat's messages again.
+        // Only the desktop program is told about stored messages. In a browser, load the chat's messages again to show
+        // the sent one.
         if (!isDesktop() && isSelected(conversationId)) await readMessages(conversationId).catch(() => {});
         set({ outgoing: others() });
       } catch (error) {

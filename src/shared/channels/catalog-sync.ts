@@ -16,10 +16,6 @@ export interface SyncProgress {
   error?: string;
   /** True while this platform waits for another one to finish. The screen then shows "Na fila". */
   isQueued?: boolean;
-  /**
-   * True if the screens shouldn't show this event. Most changes are sent within two seconds, and a message for each
-   * would distract staff.
-   */
   isQuiet?: boolean;
 }
 

@@ -32,7 +32,6 @@ export type RegisteredCustomer = Customer & {
 export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
-  /** Adds a customer, or updates the one with this phone number. */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
    * By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only new, changed or removed

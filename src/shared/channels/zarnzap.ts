@@ -21,7 +21,7 @@ export interface ZarnZapChannels {
    */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /** Connects this computer to WhatsApp. */
+  /** Connects this computer to WhatsApp. Despite the name, nothing is downloaded or opened. */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 

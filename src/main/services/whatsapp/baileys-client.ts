@@ -314,10 +314,6 @@ function readFile(
   return undefined;
 }
 
-/**
- * Returns a chat's WhatsApp address, in the form that contains the phone number if it is known. Addresses that end in
- * "@lid" hide the number.
- */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';
   if (!address.endsWith('@lid')) return address;

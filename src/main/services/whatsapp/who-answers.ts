@@ -182,8 +182,8 @@ export function leaveToStaff(): void {
  * attendant gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
-  // Reset `isForStaff`, which `leaveToStaff` sets if the AI attendant is switched off while sending this answer.
-  // Otherwise, the customer's next message to the attendant would empty the cart.
+  // Reset `isForStaff`, which `leaveToStaff` may have set meanwhile. Otherwise, the attendant would later assume that
+  // staff have taken the order, and empty the cart.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
   // and will answer.

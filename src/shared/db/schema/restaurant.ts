@@ -62,7 +62,6 @@ export const settings = sqliteTable('settings', {
   updatedAt: text('updated_at').notNull().default(now),
 });
 
-/** One row for each backup that was made from this database. */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),

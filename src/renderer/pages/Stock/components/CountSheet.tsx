@@ -98,8 +98,6 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
 
   function goToRow(index: number) {
     if (index < 0 || index >= shown.length) return searchField.current?.select();
-    // Rows out of sight are only rendered once they are selected. `flushSync` renders this one before its field is
-    // needed.
     flushSync(() => setRow(index));
     const field = table.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] input`);
     field?.focus();
