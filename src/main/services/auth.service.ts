@@ -42,7 +42,10 @@ interface Surroundings {
   cloudWaitMs?: number;
 }
 
-/** The accounts are stored on this computer, so that staff can sign in offline. */
+/**
+ * Signs staff in with the accounts stored on this computer, so that it also works offline. Passwords changed on another
+ * computer come from the central server.
+ */
 export class AuthService {
   readonly validateToken = validateToken;
 

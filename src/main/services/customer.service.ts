@@ -73,7 +73,8 @@ export class CustomerService {
       const hasOtherName = name !== known.name && !isUnnamed(known);
       if (keep && hasOtherName) return { ...known, hasOtherName };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
-      // The given phone number may be written differently. Keep the stored one, because messages have been sent to it.
+      // Keep the stored phone number: the given one is the same number, perhaps written differently, and earlier
+      // messages may have gone to the stored one.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;
     });
   }

@@ -78,7 +78,10 @@ export class FinancialService {
     });
   }
 
-  /** Books a refund that iFood has paid to a customer. `orderId` is iFood's id of the order. */
+  /**
+   * Records iFood's refund to a customer as a withdrawal in the cash session, unless it is already recorded. `orderId`
+   * is iFood's id.
+   */
   launchRefundAsCashout(
     orderId: string,
     amount: number,

@@ -36,8 +36,8 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
  * become white.
  */
 export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
-  // `sharp` is loaded only when it is needed. If it can't be loaded on this system, pictures stay large, but everything
-  // else works.
+  // Load `sharp` only when it is needed, so that ZarnFood also starts on systems where it can't be loaded. `keep` then
+  // stores the original picture.
   const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });
   const sized =

@@ -25,7 +25,7 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   };
 }
 
-/** Returns the name of the line's dish if it is sold out, or else the names of the chosen options that are sold out. */
+/** Returns what is sold out in this line: the dish itself, or else its chosen options, such as "Pizza com Bacon". */
 export function soldOutOf(line: NewOrderLine): string[] {
   const product = findProduct(line);
   if (!product) return [];

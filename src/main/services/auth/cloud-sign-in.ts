@@ -98,7 +98,7 @@ export class CloudSignIn {
       if (link !== 'connected') return link;
       unsentChanges.remove(user.id);
       const now = findUserById(user.id);
-      // The e-mail or password may have changed on this computer since the request was sent.
+      // If the e-mail or password has changed here since the request was sent, the cloud must still get the new ones.
       if (now && (now.email !== user.email || now.passwordHash !== user.passwordHash)) {
         unsentChanges.add(user.id, { formerEmail: user.email, formerPassword: password });
       }

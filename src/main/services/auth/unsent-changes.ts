@@ -30,7 +30,7 @@ export const unsentChanges = {
     if (sent) writeSetting(SETTING, others);
   },
 
-  /** True if this was a user's e-mail before a change that the cloud hasn't received yet. */
+  /** True if a user had this e-mail until they changed it, and the cloud hasn't received that change yet. */
   isFormerEmail(email: string): boolean {
     return Object.values(readAll()).some(({ formerEmail }) => formerEmail === email);
   },

@@ -4,7 +4,6 @@ import { and, gte, lt, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 /** The time from `start` up to, but not including, `end`. `periodOf` creates one that covers whole days. */
 export interface Period {
   start: Date;
-  /** The first moment after the period. */
   end: Date;
 }
 
@@ -41,7 +40,10 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 const MINUTE = 60_000;
 const SHORTEST_SUMMER_TIME = 30 * 24 * 60 * MINUTE;
 
-/** The times at which summer time began or ended, found by binary search to the minute. */
+/**
+ * Returns when summer time began or ended between `from` and `to`. Long spans are always halved, because they may
+ * contain a whole summer time.
+ */
 function clockChanges(from: number, to: number): number[] {
   const hasSameOffset = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
   if (hasSameOffset && to - from < SHORTEST_SUMMER_TIME) return [];

@@ -17,7 +17,9 @@ import { respondDispute } from './disputes';
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
 const CANCELLED_HERE = 'Cancelado pelo operador via PDV ZarnFood';
 
-/** The last part of the request's URL for each status. Besides these, only cancellations are sent to iFood. */
+/**
+ * The end of the URL with which we report each status to iFood. Of the other statuses, only cancellations are reported.
+ */
 const ACTIONS: Partial<Record<OrderStatus, string>> = {
   confirmed: 'confirm',
   preparing: 'startPreparation',

@@ -135,7 +135,10 @@ export class Integration {
     });
   }
 
-  /** Changes the given fields and settings; the others stay. Returns false if there is no record to change. */
+  /**
+   * Changes only the given fields and settings. While no store is connected, the settings are also kept for the former
+   * store, in case it reconnects.
+   */
   update({ settings, ...fields }: Fields): boolean {
     return transaction(() => {
       const record = this.get();

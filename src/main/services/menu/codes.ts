@@ -44,7 +44,10 @@ function removeAutomaticCode(dish: Product): void {
   enqueueSync('product', dish.id, 'upsert', 'soon', CHANGED.code);
 }
 
-/** The code to send for a dish: its own, or else its id. Undefined if another dish has that id as its code. */
+/**
+ * Returns the code that iFood gets for a dish: its own, or else its id. Undefined if another dish uses that id as its
+ * code.
+ */
 export function codeOf({ id, externalCode }: Product): string | undefined {
   return ownCode(externalCode) ?? (findOwner(String(id), id) ? undefined : String(id));
 }

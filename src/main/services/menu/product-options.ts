@@ -27,7 +27,10 @@ export const readExtras = (productId: number): ProductExtra[] =>
 
 type SaveMode = 'changes' | 'keepMarketplacePrices';
 
-/** Saves a product's option groups with their options. `switched` are the ids of options that went on or off sale. */
+/**
+ * Saves a product's option groups, and deletes stored groups that `groups` lacks, unless `mode` is 'changes'.
+ * `switched` lists options that went on or off sale.
+ */
 export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],

@@ -115,7 +115,6 @@ export function prepareEvent(event: NineFoodEvent, newerEvents: NineFoodEvent[])
   return () => {};
 }
 
-/** 99Food's numbers for the status of an order. */
 const STATUSES = new Map<number, OrderStatus>([
   [2, 'confirmed'],
   [3, 'ready'],

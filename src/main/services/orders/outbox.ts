@@ -24,7 +24,9 @@ export interface OutboxHandler {
   outletFor?: (order: Order) => OutletName;
   /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */
   isStillWanted: (entry: OutboxEntry, order: Order) => boolean;
-  /** Does the work. If it rejects, the entry is retried later. */
+  /**
+   * Carries out the entry, for example prints the ticket or informs iFood. If it rejects, the entry is retried later.
+   */
   process: (entry: OutboxEntry, order: Order) => Promise<void>;
   /** Called after each failure. `entry.attempts` doesn't include this failure yet. */
   onFailure?: (entry: OutboxEntry, error: unknown) => void;
@@ -66,7 +68,9 @@ export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: Or
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);
 }
 
-/** Starts to process the outbox. Call it after the printers and the outlets (such as iFood) have connected. */
+/**
+ * Starts to process the outbox. Call it when the printers are ready and the outlets (such as iFood) are registered.
+ */
 export function startOutbox(): void {
   // Retry everything at once: the cause of earlier failures may be gone after the restart.
   db.update(outbox).set({ dueAt: 0 }).run();

@@ -14,7 +14,8 @@ export const between = (start: string, end: string): Period => ({
 });
 
 /**
- * The period that an analysis covers, and its length in days. If the request names no period, it is the last 30 days.
+ * Returns the period to analyse, by default the last 30 days, and its length in days. `end` is undefined if the request
+ * names none.
  */
 export function analysedPeriod(request: StockPeriod | undefined): Partial<Period> & { days: number } {
   const { start, end } = readInput(stockPeriod, request ?? undefined);

@@ -43,7 +43,8 @@ async function sendWholeDish(id: number, changed: number, menuCache: IfoodMenuCa
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // Reads the code that staff have typed for the dish. They may change it while the dish is being sent.
+  // Reads the code that staff have typed for the dish. It is read again after sending, because staff may have changed
+  // it meanwhile.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {

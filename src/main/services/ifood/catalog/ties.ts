@@ -7,7 +7,9 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 
-/** The dishes for which the id of an item at iFood is stored. Staff may have deleted the item on iFood's page since. */
+/**
+ * Returns the dishes that have a stored iFood item id. The item itself may have been deleted on iFood's page since.
+ */
 export const readTiedDishes = (): Product[] =>
   db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.sourceIdOf);
 

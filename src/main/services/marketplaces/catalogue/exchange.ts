@@ -19,7 +19,10 @@ const turns = new TaskQueue();
 export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
   turns.run(send, provider);
 
-/** Downloads or uploads a whole menu, and shows the progress on the screens. */
+/**
+ * Runs `pass`, which downloads or uploads a whole menu, and shows its progress on the screens. Refuses if another
+ * exchange is running.
+ */
 export async function exchangeMenu<Result>(
   provider: SyncProviderName,
   pass: (report: Report) => Promise<Result>,

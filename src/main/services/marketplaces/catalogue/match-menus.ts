@@ -170,7 +170,10 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   }
 }
 
-/** True if the dish is also on another marketplace's menu, and that menu is already matched with ours. */
+/**
+ * True if the dish has an item on another marketplace's menu ('' means none), and that menu is already matched with
+ * ZarnFood's.
+ */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
     ({ platform, sourceIdOf, matchedItemOf = sourceIdOf }) =>

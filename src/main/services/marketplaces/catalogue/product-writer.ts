@@ -53,7 +53,7 @@ export class ProductWriter {
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   readonly onlyAtIfood = readSetting('incomplete_dishes');
 
-  /** The other marketplaces that sell the product being saved. */
+  /** The marketplaces that also sell the product being saved, apart from the one whose menu is being imported. */
   private otherMarketplaces: Marketplace[] = [];
   private getsOurChanges = false;
   /** True if the product being saved was matched with an item of this marketplace before this import. */

@@ -30,7 +30,7 @@ export function wasUploadedFromZarnFood({ items, categories: listed }: NineFoodM
       .from(categories)
       .all(),
   ].filter(({ id }) => namesThere.has(String(id)));
-  // Another program may have used the same ids for other dishes, so most names must be the same as well.
+  // The menu may come from another program that used the same ids for other dishes, so most names must match too.
   const withSameName = shared.filter(({ id, name }) => isSameName(namesThere.get(String(id))!, name));
   return withSameName.length * 2 > shared.length;
 }
