@@ -66,7 +66,9 @@ export const ROUTES: RouteObject[] = [
   },
 ];
 
-/** Catches a page's errors, so that the sidebar and the header still work. */
+/**
+ * Shows management pages only to managers. Also catches a page's errors, so that the sidebar and the header still work.
+ */
 function inBoundary(path: string, Page: ComponentType): ReactNode {
   return (
     <ErrorBoundary key={path}>

@@ -92,7 +92,10 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
-  /** URL paths that must still be deleted at the central server. They hold the data of disconnected stores. */
+  /**
+   * URL paths of disconnected stores' data at the central server. ZarnFood must still send a DELETE request to each of
+   * them.
+   */
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**

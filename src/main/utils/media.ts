@@ -28,10 +28,7 @@ export function toRelativeMediaUri(path: string | null | undefined): string {
   return isRelativeAlready ? path : PREFIX + toRelativePath(rest).replaceAll('\\', '/');
 }
 
-/**
- * Returns the path relative to the data folder if the file is in one of its subfolders. Otherwise, returns `path`
- * unchanged.
- */
+/** Returns a media file's path relative to the data folder. Any other path is returned unchanged. */
 export function toRelativePath(path: string): string {
   const file = platformPath(path);
   return isMediaFile(file) ? relative(userDataFolder, file) : path;

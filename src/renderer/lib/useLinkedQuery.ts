@@ -1,7 +1,10 @@
 import { useState } from 'react';
 import { type Location, useLocation } from 'react-router';
 
-/** Calls `follow` with the URL's query when the page opens, and again when a link leads to the open page. */
+/**
+ * Calls `follow` with the URL's query when the page opens, and again when staff click a link to the page they are
+ * already on.
+ */
 export function useLinkedQuery(follow: (query: URLSearchParams) => void): void {
   const location = useLocation();
   const [followed, setFollowed] = useState<Location>();

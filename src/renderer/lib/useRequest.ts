@@ -93,7 +93,8 @@ export function useLoad<Args extends unknown[], Data>(
     if (turn === asked.current) setReloading(false);
   }, [name, key]);
 
-  // `reload` always uses the current arguments: an action may call it after the user has switched to another record.
+  // If an action ends after the user has opened another record, its `reload` must load that record, not the earlier
+  // one.
   const latestLoad = useRef(load);
   const reload = useCallback(() => {
     setReloading(true);

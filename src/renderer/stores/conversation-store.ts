@@ -336,7 +336,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
-/** All calls during a run of `read` share the next run: 200 new messages must not cause 200 runs. */
+/**
+ * Wraps `read` so that all calls made while it is running share one further run. Otherwise, 200 new messages would
+ * cause 200 runs.
+ */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   let next: Promise<void> | undefined;

@@ -27,7 +27,10 @@ export interface DialogProps {
   busy?: boolean;
   /** True if a click outside the dialog closes it. The default is false for forms, so that typed text isn't lost. */
   closeOnBackdrop?: boolean;
-  /** False for long forms, such as a cash count, where one press of Escape would lose minutes of work. */
+  /**
+   * The default is true. Set it to false for long forms, such as a cash count, where one press of Escape would lose
+   * minutes of work.
+   */
   closeOnEscape?: boolean;
   /** Only needed if Escape should do something other than call `onClose`. */
   onEscape?: () => void;

@@ -58,8 +58,8 @@ export interface MenuChannels {
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * By default, a list such as `extraGroups` replaces the stored one. With `only: 'changes'`, it contains only the
-   * changes.
+   * By default, a list such as `extraGroups` replaces the stored one. With `only: 'changes'`, it contains only new and
+   * changed entries, and those to delete, marked with `removed: true`.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

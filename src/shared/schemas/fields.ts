@@ -14,7 +14,6 @@ export const number = (field: string) => z.number(`${field}: informe um número`
 export const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
 export const count = (field: string) => wholeNumber(field).min(0, `${field}: não pode ser negativo`);
 export const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
-/** An amount in reais that isn't negative, rounded to the cent. */
 export const reais = (field: string) =>
   money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
 

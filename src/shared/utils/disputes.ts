@@ -58,7 +58,6 @@ export function readFacts(metadata: unknown): DisputeFacts {
   };
 }
 
-/** All pictures that the customer has sent. Those of single items come last. */
 export const picturesIn = ({ pictures, items }: DisputeFacts): string[] => [
   ...pictures,
   ...items.flatMap((item) => item.pictures),

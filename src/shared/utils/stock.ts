@@ -15,7 +15,10 @@ export const roundQuantity = (quantity: number): number => Math.round(quantity *
  */
 export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) / 1e10;
 
-/** The average price paid. If nothing was bought yet, the cost from staff or from the recipe is used. */
+/**
+ * Returns the average or latest purchase price, as chosen in the stock settings. If nothing was bought yet, returns the
+ * cost that staff entered or that the recipe gives.
+ */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 

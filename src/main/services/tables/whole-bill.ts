@@ -117,7 +117,8 @@ export function transferBill(request: { fromTableNumber: number; toTableNumber: 
 }
 
 /**
- * Finds the table that these unpaid orders have been moved to. Undefined if they are still at `tableNumber`, or paid.
+ * Returns the number of the table that the orders with the ids in `bill` were moved to. Undefined if they weren't
+ * moved, or are paid.
  */
 export const findMovedBill = (tableNumber: number, bill: number[] | undefined): number | undefined =>
   db

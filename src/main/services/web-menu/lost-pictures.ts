@@ -36,7 +36,10 @@ export async function downloadLostPictures(): Promise<void> {
 const MENU_OUTDATED = 'O cardápio digital está desatualizado';
 let areStaffNotified = false;
 
-/** Restores missing pictures from `menu`, the restaurant's menu as it is stored in the cloud. */
+/**
+ * After a backup without pictures has been restored, gets the missing pictures back from `menu`, the cloud's copy of
+ * the restaurant's menu.
+ */
 export function storeLostPictures(menu: SignInReply): void {
   if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
   const shown = picturesByPathAndHolder(menu);

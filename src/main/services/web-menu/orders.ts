@@ -84,7 +84,8 @@ function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefi
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
     return `Feito depois de ${time} e só recebido agora.`;
   }
-  // The web menu offers deliveries even while they are switched off in ZarnFood.
+  // Customers can order deliveries on the web menu even while they are switched off in ZarnFood, so staff must be
+  // warned.
   const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
   return isOffered ? undefined : 'É para entrega, mas as entregas estão desativadas nas configurações.';
 }

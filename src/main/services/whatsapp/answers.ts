@@ -39,8 +39,8 @@ export async function sendWhenReachable<Result>(
 }
 
 /**
- * Sends a text of the AI attendant, unless `isWanted` returns false just before. `answeredIds` are the customer's
- * messages that the text answers.
+ * Sends a text of the AI attendant, unless `isWanted` returns false right before the text is sent. `answeredIds` are
+ * the customer's messages that the text answers.
  */
 export async function say(
   chat: Chat,

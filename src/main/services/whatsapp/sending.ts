@@ -17,7 +17,7 @@ const RETRIED_WITHIN_MS = 10 * 60_000;
 interface LastText {
   id: string;
   content: string;
-  /** The promise of the running or finished request. Missing if it has failed. */
+  /** Resolves when this text has been sent. Missing if sending failed, so that the text can be sent again. */
   sent?: Promise<void>;
 }
 

@@ -87,7 +87,9 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
 
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
-/** The AI attendant counts as active only while WhatsApp is connected, because it can't answer customers otherwise. */
+/**
+ * Returns the colour and texts of the AI attendant's status chip. It only shows as active while WhatsApp is connected.
+ */
 function useBotLook(aiEnabled: boolean): Look {
   const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
     reloadOn: ['zarnzap:connected'],

@@ -32,7 +32,7 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     timeoutMs: method === 'GET' ? READ_TIMEOUT_MS : SEND_TIMEOUT_MS,
   });
   if (status === 401 && call !== 'POST /auth') {
-    // If the waiter has signed in again meanwhile, the new session is still valid.
+    // Don't expire the new session if the waiter has signed in again since this request was sent.
     if (browserSession.token() === token) browserSession.expire();
     if (!session) askForPin();
     throw new SessionExpired();
@@ -50,7 +50,7 @@ export class SessionExpired extends Error {
   }
 }
 
-/** Like `ask`, for components. `loading` is true while a request is running. */
+/** For components: `request` calls the waiter API as `ask` does, and `loading` is true while a request is running. */
 export function useWaiterApi() {
   const [loading, setLoading] = useState(false);
   const request = useCallback(async <C extends Call>(call: C, details?: Details<C>): Promise<Answer<C>> => {

@@ -78,7 +78,10 @@ function withState(cart: object): Cart {
 /** The carts of this phone. localStorage keeps a copy, so that a reload of the page loses no order. */
 export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 
-/** Reads the carts from localStorage, because another tab may have sent or changed some. */
+/**
+ * Returns the carts from localStorage, which another tab may have changed, plus carts being filled in this tab that
+ * localStorage lacks.
+ */
 function latestCarts(): Carts {
   const carts = useCarts.getState();
   const kept = storedCarts();
@@ -149,7 +152,10 @@ export function warnOfUnsentCarts(): void {
   if (tables.length > 0) notify.error(`Enviando o pedido (mesa ${tables.join(', ')}). Não feche esta página.`);
 }
 
-/** Sends all unanswered orders again, for example after a lost connection or a reload of the page. */
+/**
+ * Sends every order again that the restaurant's computer hasn't confirmed yet, for example after a lost connection or a
+ * reload of the page.
+ */
 export function resendCarts(): void {
   useCarts.setState(latestCarts(), true);
   for (const [number, cart] of Object.entries(useCarts.getState())) {

@@ -25,8 +25,8 @@ export function useSale(begin: () => Sale) {
   const isSent = useRef(false);
   const isGone = useRef(false);
   const [address] = useState(() => window.location.href);
-  // True if staff have left this screen. `isGone` alone isn't enough, because this component stays mounted until the
-  // next page has loaded.
+  // True if staff have left this screen. `isGone` is only set when this component unmounts, after the next page has
+  // loaded, so the URL is checked, too.
   const isLeft = () => isGone.current || window.location.href !== address;
   const offerBack = useRef<(title: string) => void>(undefined);
   useEffect(() => {

@@ -19,7 +19,7 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const allOutgoing = useConversationStore((state) => state.outgoing);
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
-  /** The id of the newest message when staff scrolled up. Null while the list is at its end. */
+  /** The id of the newest message at the moment staff scrolled up. Later messages are counted as new. */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 
   const firstUnread = useRef<HTMLLIElement>(null);

@@ -126,7 +126,10 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
 
 const STAFF_MISSED_REPLY = 'ALTERNATIVE_REPLIED';
 
-/** The button that marks a finished dispute as read. Most disputes are marked automatically when they are shown. */
+/**
+ * Marks a finished dispute as read when shown. Staff get a button instead if they left the customer's reply unanswered,
+ * or if marking fails.
+ */
 function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 'onUpdated'>) {
   const acknowledge = useIfoodStore((state) => state.acknowledgeDispute);
   const { id, status } = dispute;

@@ -3,7 +3,6 @@ import { Check } from 'lucide-react';
 
 import { STEPS } from '../steps';
 
-/** Lists the wizard's steps and marks the current one. They can't be clicked. */
 export function StepRail({ current }: { current: number }) {
   return (
     <ol aria-label="Passos" className="relative my-auto flex flex-col gap-1 py-8">

@@ -59,7 +59,8 @@ export default function ComandaTab() {
           )
         }
       </Loaded>
-      {/* Close the dialog if another window has removed the team member. Saving would add the member again. */}
+      {/* `editedMember` is undefined once another window has removed the member. The dialog then closes, because saving
+          would add the member again. */}
       {(edited === 'new' || editedMember) && (
         <TeamMemberModal member={editedMember} onClose={() => setEdited(null)} onSaved={team.reload} />
       )}

@@ -10,7 +10,6 @@ const COST_METHODS = [
   { value: 'last_cost', label: 'Custo da Última Compra' },
 ] as const;
 
-/** The settings for the stock and its costs. Each change is saved immediately. */
 export default function StockSettingsTab() {
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.STOCK_GET_SETTINGS, [], { reloadOn: ['stock:updated'] });
