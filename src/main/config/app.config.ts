@@ -14,10 +14,6 @@ const address = (name: string, builtIn: string): string => override(name, builtI
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 
-/**
- * Returns the port from the environment variable `name`, or `builtIn` if that is missing or invalid. Port 0 means any
- * free port.
- */
 const port = (name: string, builtIn: number): number =>
   /^\d{1,5}$/.test(process.env[name] ?? '') ? Number(process.env[name]) : builtIn;
 

@@ -4,8 +4,8 @@ import { Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
 /**
- * The code of a worker that copies and checks the database. It copies in one step, because a sale between steps
- * restarts the copy.
+ * Worker code that copies and checks the database. It copies everything in one step, because a write between steps
+ * would restart the copy.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');

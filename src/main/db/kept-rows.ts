@@ -8,7 +8,6 @@ import { CHANGED } from '@shared/types/values';
  * 101 in the backup. `renumbering.ts` prevents that with new ids.
  */
 
-/** Keeps a new dish from getting the id of a deleted one, which 99Food may still have on its menu. */
 export const RESERVE_USED_IDS = `
   UPDATE backup.sqlite_sequence AS backup SET seq = max(seq, coalesce(
     (SELECT present.seq FROM present.sqlite_sequence AS present WHERE present.name = backup.name), 0));

@@ -2,11 +2,6 @@ import type Database from 'better-sqlite3';
 
 import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from './backup-marks';
 
-/*
- * Restores another computer's backup and keeps this computer's orders. If both have an order 101, this computer's order
- * gets a new id.
- */
-
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
@@ -54,16 +49,9 @@ function findFreeIds(connection: Database.Database): IdOffsetsByTable {
   );
 }
 
-/**
- * Returns how much to add to this computer's ids when its rows are copied to the backup, because the backup's own rows
- * may have the same ids.
- */
 const difference = ([here, inBackup]: [number, number] = [0, 0]): number => inBackup - here;
 
-/**
- * Reserves an id in the backup for each of this computer's rows, even if the row wasn't copied. An older backup may
- * bring the row back, and a newer sale must not have its id.
- */
+/** Keeps new orders from taking the ids of orders that another restore may bring back. */
 function reserveIds(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)

@@ -30,7 +30,6 @@ export class CloudAccountService {
     writeSetting('license_data', record);
   }
 
-  /** Returns the cloud account's token. It isn't only for the AI: all requests on behalf of the account need it. */
   getAiToken(): string | undefined {
     return this.getStoreData()?.token || undefined;
   }

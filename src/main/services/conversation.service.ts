@@ -142,8 +142,6 @@ class ConversationService {
         .get();
       if (known && known.status !== 'resolved') return { id: known.id };
       const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
-      // Chats are sorted by `lastMessageId`. This chat has no new message yet, so it borrows the newest id of all chats
-      // to come first.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)

@@ -40,8 +40,6 @@ export class CustomerService {
       .limit(limit)
       .offset((page - 1) * limit)
       .all();
-    // Skips the count if all customers found fit on the first page, because counting takes a second search, and staff
-    // search while they type.
     const isAll = page === 1 && data.length < limit;
     const totalCount = isAll ? data.length : countCustomers(conditions);
     return { data, totalCount, page, totalPages: Math.ceil(totalCount / limit) };

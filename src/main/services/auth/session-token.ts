@@ -32,7 +32,6 @@ export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_E
 export const SHIFT = '24h';
 const HALF_A_SHIFT_S = 12 * 60 * 60;
 
-/** Returns a new token if a team member's token is at least 12 hours old. Users with an e-mail aren't team members. */
 export async function renewShift(token: string, { id, name, role, email }: SessionUser): Promise<string | undefined> {
   const { exp = 0 } = decodeJwt(token);
   if (email || exp - Date.now() / 1000 > HALF_A_SHIFT_S) return undefined;

@@ -76,7 +76,6 @@ export class CloudCopy {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }
 
-  /** Deletes the store's data from the server after `noteRemoval`. A failed request is repeated every five minutes. */
   async tryRemoval(): Promise<void> {
     if (!this.isToBeRemoved()) return this.cancelRemoval();
     this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());

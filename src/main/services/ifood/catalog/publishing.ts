@@ -182,7 +182,8 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // iFood would accept a price of 0. Return false, so that the caller sends the whole dish, which fails with an error.
+  // iFood would accept a price of 0 here. Return false, so that the caller sends the whole dish: our check before that
+  // request refuses such a price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.

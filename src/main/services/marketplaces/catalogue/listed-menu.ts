@@ -24,10 +24,6 @@ export interface ListedOption {
 export interface ListedProduct extends ListedOption {
   sourceId: string;
   description?: string | null;
-  /**
-   * Only for iFood: the item's iFood ids and its code, joined into one text as in our products' `externalCode` (see
-   * `IfoodIdsAndCode`).
-   */
   externalCode?: string;
   ninefoodItem?: string;
   groups: ListedGroup[];

@@ -145,7 +145,6 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
     const isOnlyAtIfood = table === productExtras;
     const isOnAnotherMenu = isSoldElsewhere && !isOnlyAtIfood;
-    // A dish that another marketplace also sells was probably only paused at this one, so it stays on sale in ZarnFood.
     const isOnlyPaused = row.available && isOnAnotherMenu;
     return listed.isAvailable || isOnlyPaused;
   };

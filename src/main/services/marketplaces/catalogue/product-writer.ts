@@ -42,10 +42,6 @@ interface Place {
 
 type Known = Priced & { id: number; imagePath: string | null };
 
-/**
- * Saves a marketplace's products in our menu. If the menus are merged, our general prices stay, and the marketplace's
- * prices count only for that marketplace.
- */
 export class ProductWriter {
   private readonly rules: Rules;
   /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
