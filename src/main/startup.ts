@@ -27,7 +27,8 @@ export async function start(): Promise<void> {
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // On Windows, the signal listeners of the library `atomically` would end the program at once, so they are removed.
+  // Only `quit` may react to these signals: on Windows, the listeners of the library `atomically` would end the program
+  // at once.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
     // Add this listener before the others are removed: a signal without any listener would end the program at once.

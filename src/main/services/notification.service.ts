@@ -34,7 +34,9 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
   }),
 };
 
-/** A notice lists at most this many problems, and counts the rest: nobody reads a longer one. */
+/**
+ * A notice names at most this many problems and only gives the number of the others, because nobody reads long notices.
+ */
 const NAMED_LINES = 5;
 
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;

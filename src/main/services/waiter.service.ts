@@ -140,7 +140,8 @@ export class WaiterService {
 
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';
-  // A payment is announced with the status 'paid', which isn't an order status. Phone apps don't get it.
+  // Payments are announced as status 'paid', too. Don't send them to the waiters' phones, which only know real order
+  // statuses.
   return isRecord(payload) && (ORDER_STATUSES as readonly unknown[]).includes(payload.status);
 }
 

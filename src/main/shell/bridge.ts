@@ -87,7 +87,7 @@ export function placeBridge(): void {
 
   function notify({ title, body }: { title: string; body: string }): void {
     if (Notification.permission !== 'granted') return;
-    // Every open page gets this message. As their notifications have the same tag, the system shows only one.
+    // Every open page shows this notification. They all use the same `tag`, so the system displays only one.
     const notification = new Notification(title, { body, tag: `${title}\n${body}`, icon: '/logo-icon.png' });
     notification.addEventListener('click', () => window.focus());
   }

@@ -5,7 +5,7 @@ interface RefusalOptions extends ErrorOptions {
   code?: string;
 }
 
-/** An expected error, such as a closed register. It isn't reported, and users see its Portuguese message. */
+/** An expected error, such as a closed register. Users see its Portuguese message, but no error report is sent. */
 export class Refusal extends Error {
   override readonly name = 'Refusal';
   readonly code: string | undefined;

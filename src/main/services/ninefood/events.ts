@@ -45,7 +45,10 @@ const REFUSED = 2;
 
 type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Effect | Promise<Effect>;
 
-/** Creates one map entry for each name, all with the same meaning. 99Food has several names for the same event. */
+/**
+ * Creates one map entry for each name that 99Food has for the same event. `meaning` is the order's final status or the
+ * event's handler.
+ */
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
 const FINAL_STATUSES = new Map<string, OrderStatus>([

@@ -61,7 +61,8 @@ const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirma�
 export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
   const { method } = readInput(confirmMethod, change);
   await askStore('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
-  // Store this only after 99Food has accepted it. Otherwise, an order might be confirmed by nobody.
+  // Store the method only after 99Food has accepted it. Otherwise, ZarnFood and the tablet might each leave the
+  // confirmation to the other.
   ninefood.update({ settings: { confirmMethod: method } });
   loggerService.info('99Food', `Método de confirmação: ${method === 2 ? 'OPENAPI' : 'BAPP'}`);
 }

@@ -68,7 +68,8 @@ const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
 
 const printing: OutboxHandler = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
-  // The first attempt also prints papers of finished orders, because a counter sale may be finished at once.
+  // The first attempt prints even if the order is finished, because counter sales finish at once. Retries skip papers
+  // that are no longer useful.
   isStillWanted: ({ kind, attempts, notedAt }, order) =>
     order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
   async process(entry, { id }) {

@@ -11,7 +11,10 @@ import type { OrderSource } from '@shared/types/values';
  */
 export interface Sender {
   isOnNetwork?: boolean;
-  /** The id of the team member who sends the order. Null for users who sign in by e-mail. */
+  /**
+   * The id of the team member who sends the order. Null for users who sign in by e-mail (see `memberId`), and missing
+   * if the program adds the order itself.
+   */
   waiterId?: number | null;
 }
 

@@ -47,7 +47,10 @@ export async function getAllMovements(filters?: MovementFilters): Promise<Moveme
   return { movements, total: counted!.total, page, limit };
 }
 
-/** Reads all movements that pass the filters in slices, because years of movements are too many for one query. */
+/**
+ * Yields the movements that match the filters, one slice at a time, because years of movements are too many for one
+ * query.
+ */
 export async function* walkMovements(filters?: MovementFilters): AsyncGenerator<ListedMovement[]> {
   const passes = isListed(readInput(movementFilters, filters));
   for (const slice of await slicesOf(stockMovements, passes, 'newest')) yield await readMovements(slice);

@@ -6,7 +6,7 @@ import { isMadeToOrder } from './made-to-order';
 
 const { placeholder } = sql;
 
-/** The cost of a product's recipe, as a part of a query that reads `products`. */
+/** Subquery for the cost of a product's recipe. It only works inside queries on `products`. */
 export const recipeCost = sql`(SELECT total(line.total_cost) FROM product_recipes AS line WHERE line.product_id = products.id)`;
 
 const prepare = () => ({

@@ -27,8 +27,8 @@ const LABELS: Record<SyncEntityType, string> = {
 const SHOWN_AFTER_MS = 2000;
 
 /**
- * Announces the progress while queued menu changes are sent to a platform. The screens show no message for events with
- * `isQuiet`.
+ * Announces the progress of sending queued menu changes. Staff see it only if a change is new and sending takes over
+ * two seconds.
  */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };

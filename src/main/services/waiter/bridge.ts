@@ -7,7 +7,10 @@ import { Hono } from 'hono';
 
 import { type Env, limitBody, readBody, signedIn } from './requests';
 
-/** In bytes. Large enough for photos of a printed menu, which can be imported from a remote counter, too. */
+/**
+ * The largest request in bytes. It leaves room for photos of a printed menu, which a remote counter can send for
+ * import.
+ */
 const LARGEST_REQUEST = 32 * 1024 * 1024;
 
 /** Answers requests from browsers on the restaurant's network, such as remote counters and kitchen screens. */

@@ -33,7 +33,9 @@ export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
   return next();
 };
 
-/** Parses the request's JSON body. `Body` is what a correct client sends; the services still validate it. */
+/**
+ * Parses the request's JSON body. Its fields aren't checked against `Body` here, because the services validate them.
+ */
 export async function readBody<Body>(c: Context, unreadable = 'Erro interno no servidor'): Promise<Partial<Body>> {
   const text = await c.req.text();
   try {

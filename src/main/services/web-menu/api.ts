@@ -35,7 +35,8 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // If `reply` accepts `undefined`, the caller needs no data from the response. Any successful HTTP status is enough.
+  // A schema `reply` that accepts `undefined` means that the caller needs no data: any successful HTTP status is then
+  // enough, whatever the body.
   const withoutData = reply.safeParse(undefined);
   if (withoutData.success && hasSuccessStatus(answer)) return withoutData.data;
   throw new Refusal(

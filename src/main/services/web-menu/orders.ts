@@ -78,7 +78,10 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
   });
 }
 
-/** Why staff must check this order, even if orders are confirmed automatically. Undefined if they needn't. */
+/**
+ * Returns why staff must check this order, or undefined. `madeAfter` is the earliest time when the customer can have
+ * ordered.
+ */
 function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });

@@ -27,7 +27,10 @@ function internationalForm(phone: string): string {
 /** A cache of WhatsApp addresses by phone number, so that WhatsApp is asked only once for each number. */
 const found = new Map<string, string>();
 
-/** Returns the address from which this customer last wrote. If there is none, WhatsApp is asked. */
+/**
+ * Returns the WhatsApp address for a phone number: the one the customer last wrote from, or else the one WhatsApp
+ * gives.
+ */
 export async function addressFor(phone: string): Promise<string> {
   if (phone.includes('@')) return phone;
   const written = lastAddressOf(phone);

@@ -26,7 +26,8 @@ export async function deleteMessagesAndEmptyChats(before?: string): Promise<numb
 }
 
 /**
- * Calls `work` for a few rows at a time, each time in its own transaction. Rows that are added meanwhile are left out.
+ * Calls `work` with a condition that selects the next few rows. The short transactions let other requests run in
+ * between.
  */
 async function inSteps(
   table: typeof messages | typeof conversations,

@@ -137,7 +137,10 @@ const customerByAddress = (address: string): Customer | undefined =>
 
 type IncomingFile = NonNullable<IncomingMessage['file']>;
 
-/** Downloads and stores a message's file. Never rejects. */
+/**
+ * Downloads and stores a message's file. If that fails, it usually calls staff instead of rejecting, so that they can
+ * ask for it again.
+ */
 async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
     const mediaPath = await keepFile(await Promise.race([load(file), failAfterLimit()]), file);

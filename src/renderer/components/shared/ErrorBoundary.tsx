@@ -17,7 +17,10 @@ interface ErrorBoundaryState {
 
 const isUnloaded = ({ message }: Error): boolean => message.includes('dynamically imported module');
 
-/** True if the program was updated while this window was open. The pages' files then have new names. */
+/**
+ * True if the program was updated while this window was open: the server's page then no longer names the script that
+ * this window loaded.
+ */
 async function isOutdated(): Promise<boolean> {
   const script = document.querySelector('script[type=module]')?.getAttribute('src') ?? '';
   const page = await fetch(location.href)

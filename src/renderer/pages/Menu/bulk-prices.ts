@@ -51,7 +51,10 @@ export function adjustProduct(prices: Prices, adjustment: PriceAdjustment): Quic
   return Object.fromEntries(adjustment.targets.map((channel) => [PRICE_FIELDS[channel], price]));
 }
 
-/** The channels that can be chosen as targets. If prices are only copied, the source can't be one. */
+/**
+ * The channels whose prices can be changed. When prices are only copied, the source channel is left out, because it
+ * would be copied to itself.
+ */
 export const possibleTargets = ({ mode, source }: Pick<PriceAdjustment, 'mode' | 'source'>): SalesChannel[] =>
   SALES_CHANNELS.filter((channel) => mode === 'adjust' || channel !== source);
 

@@ -77,7 +77,8 @@ export async function photoFor(
 }
 
 /**
- * The beginning of each photo's key. It names the restaurant, because 99Food stores all restaurants' photos together.
+ * Returns the restaurant's name as a prefix for its photos' keys, so that they can't clash with other restaurants'
+ * photos at 99Food.
  */
 function storeSlug(): string {
   const { slug } = cloudAccountService.getStoreData() ?? {};
@@ -90,7 +91,9 @@ function storeSlug(): string {
     .replace(/[^a-z0-9]/g, '-');
 }
 
-/** Looks for a photo that was uploaded before, for instance by this restaurant's former computer. */
+/**
+ * Returns the address of a photo that was uploaded to 99Food before, for instance by this restaurant's former computer.
+ */
 async function findUploaded(key: string): Promise<string | undefined> {
   const query = { ext: key, current_page: '1', page_size: '10' };
   const { errno, data } = await askNinefood('/v3/image/image/getImageUploadInfoPageList', { query });

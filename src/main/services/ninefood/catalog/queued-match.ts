@@ -65,8 +65,8 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
 }
 
 /**
- * Lists what an upload of our menu would delete at 99Food, although staff may want to keep it: dishes, and options of
- * dishes.
+ * Lists dishes and options that uploading our menu would wrongly delete at 99Food. After a first upload, those added
+ * there don't count, because uploads keep them.
  */
 function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu): string[] {
   const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];

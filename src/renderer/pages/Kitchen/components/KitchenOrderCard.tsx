@@ -38,7 +38,9 @@ interface KitchenOrderCardProps extends Wait {
   onAdvance: (order: KitchenOrder) => Promise<void>;
 }
 
-/** Compares orders by their content, because each reload creates new objects for all of them. */
+/**
+ * True if the card needn't be rendered again. Orders are compared by content, because each reload creates new objects.
+ */
 const isSameCard = (last: KitchenOrderCardProps, next: KitchenOrderCardProps): boolean =>
   last.waitingTime === next.waitingTime &&
   last.urgency === next.urgency &&

@@ -52,7 +52,8 @@ function GroupCard({ control, groupIndex, onRemove }: GroupProps & { onRemove: (
 
   function setRequired(next: boolean) {
     required.onChange(next);
-    // Orders are checked only against the minimum, so a required group needs a minimum of at least 1.
+    // A required group needs a minimum of at least 1, because the check of an order looks at the minimum, not at
+    // `required`.
     if (next && minimum.value < 1) minimum.onChange(1);
   }
 
