@@ -110,7 +110,9 @@ export const SETTINGS = {
    */
   deleted_items: setting(z.array(z.string()), []),
 
-  /** For each marketplace: the restaurant's store that was disconnected last. */
+  /**
+   * For each marketplace, the store that was disconnected last, so that it is recognised when it is connected again.
+   */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
 
   /** The newest version of ZarnFood, as the central server last reported it. */
@@ -147,7 +149,7 @@ export const SETTINGS = {
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
-  /** True while the WhatsApp service is switched on. The program always switches it on when it starts. */
+  /** True while the WhatsApp service is on. Staff can switch it off, but only until the program's next start. */
   zarnzap_active: setting(onOff, false),
   /**
    * When staff last switched the AI attendant on, in milliseconds since 1970. The attendant doesn't answer older

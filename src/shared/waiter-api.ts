@@ -31,7 +31,7 @@ export interface WaiterApi {
 
 export interface ApiError {
   error: string;
-  /** Set only for refusals that a program must recognise, such as `register_closed`. */
+  /** Set only for some errors, such as `register_closed`. For all others, the client just shows `error`. */
   code?: string;
 }
 
@@ -60,7 +60,10 @@ export interface WaiterTableDetails extends DiningTable {
 
 export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {
   requestId?: string;
-  /** The `totalAmount` that the waiter's phone showed. If it has changed since, the payment is refused. */
+  /**
+   * The table's `totalAmount` as the waiter saw it. If it has changed since, the payment is refused. Without
+   * `billTotal`, this isn't checked.
+   */
   billTotal?: number;
 }
 

@@ -191,7 +191,10 @@ const openOverlays: symbol[] = [];
 /** The Escape events that a dialog has handled. The dialog below it may get the same event, and must ignore it. */
 const handledEscapes = new WeakSet<Event>();
 
-/** The returned function tells whether this dialog must handle an Escape event. Only the dialog on top does. */
+/**
+ * Returns a function that claims an Escape event: true only for the top dialog, and only the first time it is called
+ * for that event.
+ */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));
   useEffect(() => {

@@ -46,7 +46,7 @@ export interface AiSession {
   state: BotState;
 }
 
-/** One message in the AI attendant's simulator, where staff try out its answers. */
+/** One message of a chat with the AI attendant: a customer's chat, or the simulator where staff try out its answers. */
 export interface ChatLine {
   role: 'user' | 'assistant';
   content: string;

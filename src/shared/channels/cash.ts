@@ -90,7 +90,7 @@ export interface CashSettings {
 /** A refused request throws an error with a message for the user. Only `cash:verifyPin` returns the refusal instead. */
 export interface CashChannels {
   'cash:verifyPin': (attempt: { pin: string; roles?: StaffRole[] }) => Outcome<{ user: StaffMember }>;
-  /** Returns the open shift, or null if there is none. The shift's sums are only included if `full` is true. */
+  /** Returns the open cash session, or null if there is none. Its sums are only included if `full` is true. */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;

@@ -166,8 +166,8 @@ export interface StockChannels {
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * Saves a product's recipe. `items` replaces the stored recipe. With `only: 'changes'`, it contains only the
-   * ingredients to add, to change or to delete.
+   * Saves a product's recipe. `items` is the whole recipe, or with `only: 'changes'` just the ingredients to add,
+   * change or delete.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },

@@ -13,7 +13,10 @@ export interface ZarnZapChannels {
   /** `success` is true if WhatsApp is connected. */
   'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
-  /** Also tries to reconnect WhatsApp. `unlinkedAt` is when the phone removed this computer from its linked devices. */
+  /**
+   * Returns the status of the WhatsApp connection, and tries to reconnect if it is lost. `unlinkedAt` is when the phone
+   * unlinked this computer.
+   */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /**
    * Returns the QR code that the restaurant's phone must scan, as a data URL. It is missing if there is nothing to

@@ -9,7 +9,7 @@ export const deliveryFeeConfig = z.looseObject({
   mode: z.enum(['fixed', 'distance', 'neighborhood']),
   fee: amount.optional(),
   maxRadiusKm: amount.optional(),
-  /** Delivery is free for orders from this amount. 0 means never. */
+  /** Orders of at least this amount are delivered free of charge. 0 turns this rule off. */
   freeAboveOrder: amount.optional(),
   /** The fees by distance, the shortest distance first. */
   ranges: z.array(z.looseObject({ maxKm: amount, fee: amount })).optional(),

@@ -3,10 +3,10 @@ import { z } from 'zod';
 import { isRecord, parseJson } from '../utils/json';
 import { roundToCents } from '../utils/money';
 
-/** The building blocks of the request schemas. `field` is the field's Portuguese name for error messages. */
-
 /** The highest accepted amount, in reais. Sums of far larger amounts would have rounding errors. */
 export const MOST_MONEY = 100_000_000;
+
+// Functions that build the fields of the request schemas. `field` is the field's Portuguese name, for error messages.
 
 export const text = (field: string) => z.string(`${field}: informe um texto`);
 export const flag = (field: string) => z.boolean(`${field}: escolha sim ou não`);
@@ -27,8 +27,8 @@ export const reference = (message: string) => z.int(message).positive(message);
 export const recordId = reference('Registro não encontrado. Atualize a tela e tente de novo.');
 
 /**
- * A date or a time, such as "2026-12-25", "2026-12-25 18:30:00" or "2026-12-25T18:30:00Z". Other forms are refused,
- * because SQLite can't compare them.
+ * A date, with or without a time, such as "2026-12-25" or "2026-12-25T18:30:00Z". Other forms are refused, because
+ * SQLite can't compare them.
  */
 export const time = (field: string) =>
   z

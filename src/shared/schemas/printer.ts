@@ -15,7 +15,7 @@ export const printerConfig = z
     baudRate: wholeNumber('Velocidade').min(1, 'Velocidade: valor inválido').or(text('Velocidade')),
     type: text('Tipo'),
     characterSet: text('Conjunto de caracteres'),
-    /** True if ZarnFood connects with the printer when it starts. */
+    /** True if ZarnFood connects to this printer at every start of the program. */
     enabled: flag('Ligada'),
     /** The paper's width in millimetres: 58 or 80. Any other value counts as 80. */
     width: millimetres,
@@ -30,7 +30,7 @@ export const printerConfig = z
 
 const units = number('Quantidade').min(0, 'Quantidade: não pode ser negativa');
 
-/** The unpaid orders from which a table's bill is printed. */
+/** A request to print a table's bill: the table's number and its unpaid orders. */
 export const tableBillRequest = z.object({
   tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
   orders: z.array(

@@ -175,9 +175,7 @@ export const tableOrder = z.object({
   requestId,
 });
 
-/**
- * An order that isn't for a table, such as a takeaway order, from a waiter's phone or another device on the network.
- */
+/** An order without a table, such as a takeaway. Waiters' phones and other devices on the network send it. */
 export const counterOrder = z.object({
   items: orderedLines,
   orderType: z

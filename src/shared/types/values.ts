@@ -1,4 +1,4 @@
-/** The values that text columns of the database may hold, such as an order's status. */
+/** The values that columns of the database may hold, such as an order's status, and the flags of numeric columns. */
 
 export const USER_ROLES = ['admin', 'operator', 'kitchen', 'cashier'] as const;
 export const STAFF_ROLES = ['operator', 'cashier', 'admin'] as const;
@@ -109,7 +109,8 @@ export const CHANGED = {
   optionsOffSale: 1024,
 } as const;
 export const MENU_MATCH = {
-  keepsSetPrices: 1, // don't overwrite special prices that staff have set for this marketplace
+  // When the marketplace's menu is matched with ours, keep the special prices that staff have set for this marketplace.
+  keepsSetPrices: 1,
   isOurMenuOlder: 2, // our menu comes from an old backup, so the marketplace's prices and sold-out marks replace ours
   notesAllOptions: 4,
 } as const;

@@ -6,7 +6,7 @@ const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
 
 /** Like `JSON.parse`, but returns long integers, such as 99Food's order ids, as texts. Numbers would lose digits. */
 export function readJson(text: string): unknown {
-  // `JSON.parse` must come first. It refuses invalid JSON, for which the regular expression below could take minutes.
+  // `JSON.parse` must come first: it refuses invalid JSON, on which the search with `JSON_TOKEN` could take minutes.
   const value: unknown = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   const isTooLong = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafeInteger(Number(token));

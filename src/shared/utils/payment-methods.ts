@@ -33,7 +33,10 @@ const CODES = new Map<string | undefined, PaymentMethodOption>([
   ['cartão', 'credit'],
 ]);
 
-/** Returns "debit" for a marketplace's "débito visa". Unknown methods and combinations are returned unchanged. */
+/**
+ * Returns our code for a payment method: "debit" for "débito visa". Unknown methods, and several joined by " + ", are
+ * returned unchanged.
+ */
 export function paymentMethodCode(method: string): string {
   if (method.includes(' + ')) return method;
   return CODES.get(method.toLowerCase().split(' ')[0]) ?? method;

@@ -11,7 +11,10 @@ type PricedUnit = Pick<OrderItem, 'unitPrice'> & { extras?: BillExtra[] };
  */
 export const NEGLIGIBLE_QUANTITY = 0.01;
 
-/** Rounds a quantity, such as a third of a pizza, to four decimals. This removes rounding errors. */
+/**
+ * Rounds a quantity, such as a third of a pizza, to four decimals, because calculations with fractions leave tiny
+ * floating-point errors.
+ */
 export const roundPart = (quantity: number): number => Math.round(quantity * 10_000) / 10_000;
 
 export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): number {

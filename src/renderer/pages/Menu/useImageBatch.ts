@@ -12,7 +12,10 @@ import type { Selection } from './useSelection';
 /** What the AI charges for one picture, in reais. */
 const PRICE_OF_AN_IMAGE = 0.25;
 
-/** Lets the AI generate pictures for the selected products, or else for all listed products without a picture. */
+/**
+ * `generate` lets the AI make new pictures for the selected products, even for those that have one. If none are
+ * selected, all listed products without a picture get one.
+ */
 export function useImageBatch(listed: readonly Product[], selection: Selection) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

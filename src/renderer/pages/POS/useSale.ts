@@ -63,7 +63,10 @@ export function useSale(begin: () => Sale) {
     return !isSent.current;
   }, []);
 
-  /** Waits for the request that sends the sale. Returns true if the sale was recorded. */
+  /**
+   * Blocks changes to the sale while `request` sends it, and allows them again if that fails. Returns true if the sale
+   * was recorded.
+   */
   async function send(request: Promise<unknown>): Promise<boolean> {
     isSent.current = true;
     isSent.current = Boolean(await request);

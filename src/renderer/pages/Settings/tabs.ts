@@ -151,7 +151,7 @@ export function findTab(query: string | null): SettingsTab {
   return byName(wanted) ?? TABS[0]!;
 }
 
-/** Decodes the parameter once more, because some links are URL-encoded twice. */
+/** Decodes the tab's name from the page's address a second time, because some links are URL-encoded twice. */
 function decode(text: string): string {
   try {
     return decodeURIComponent(text);

@@ -54,7 +54,7 @@ export const messages = sqliteTable('messages', {
   type: text({ enum: MESSAGE_TYPES }).notNull().default('text'),
   mediaPath: text('media_path'),
   sentAt: text('sent_at').notNull().default(now),
-  /** Not used. `isReadByStaff` says whether staff have read a message. */
+  /** Not used. */
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
   /** WhatsApp's id of a customer's message. It is unique, so a message that WhatsApp delivers twice is stored once. */
@@ -63,7 +63,9 @@ export const messages = sqliteTable('messages', {
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
   /** True if the message was left to staff because the AI attendant was off. It stays true after they have answered. */
   isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** True once staff have read the message. Always false if `isForStaff` is false. */
+  /**
+   * True once staff have read a message that was left to them (`isForStaff`). For all other messages it stays false.
+   */
   isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 

@@ -11,7 +11,7 @@ interface QuestionDialogProps {
   onClose: () => void;
 }
 
-/** The dialog for a question that staff must answer before an order can advance, such as its payment. */
+/** Shows the dialog that staff must complete before an order can advance, for example to take its payment. */
 export function QuestionDialog({ question: { name, order }, actions, onClose }: QuestionDialogProps) {
   switch (name) {
     case 'payment':
