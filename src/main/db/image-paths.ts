@@ -32,7 +32,10 @@ const MENU_PHOTOS = 'ai_menu_images';
 const STORED_PICTURE = /^[0-9a-f]{32}\.[a-z0-9]+$/i;
 const PICTURE_EXTENSIONS = ['', '.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp', '.avif', '.svg', '.jfif'];
 
-/** Older versions stored absolute paths of files, which break when the data folder moves. */
+/**
+ * Makes stored file paths relative, because absolute ones break when the data folder moves. Also merges duplicate
+ * images.
+ */
 export function migrateAbsolutePathsToRelative(): void {
   console.log('[DB] --- INICIANDO MIGRAÇÃO DE CAMINHOS ABSOLUTOS PARA RELATIVOS ---');
   try {

@@ -32,7 +32,10 @@ const FIRST_SETTINGS: SettingKey[] = [
   'backup_keep_days',
 ];
 
-/** Creates the restaurant that every screen expects, and the first settings, if the database is new. */
+/**
+ * Fills a new database with the first settings and one restaurant record, still without a name, because every screen
+ * needs that record.
+ */
 export async function runSeed(): Promise<void> {
   if (db.select({ id: restaurants.id }).from(restaurants).limit(1).get()) return;
   transaction(() => {

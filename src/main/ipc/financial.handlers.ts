@@ -28,7 +28,7 @@ export function registerFinancialHandlers(): void {
   handle(IpcChannel.FINANCIAL_DELETE_CATEGORY, (_event, { id }) =>
     attempt('Financial', 'Erro ao deletar categoria', () => financialService.deleteCategory(id)),
   );
-  // Only for this computer's own windows: the exported page is saved and opened on this computer.
+  // `'window'` refuses this request from other devices, because the exported page is saved and opened on this computer.
   handle(
     IpcChannel.FINANCIAL_EXPORT_DRE,
     (_event, statement) =>

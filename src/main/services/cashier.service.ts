@@ -105,7 +105,8 @@ export class CashierService {
         .get();
       if (!paid) return;
       const { order, session } = paid;
-      // Sessions closed by earlier versions didn't store their sales. Store them before the order changes.
+      // Sessions closed by earlier versions have no stored sales. Store them now, because the refund will change an
+      // order that they are computed from.
       if (!session.countedSales) updateSession(session.id, { countedSales: salesOf(session.id) });
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;

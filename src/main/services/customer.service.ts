@@ -145,7 +145,7 @@ export class CustomerService {
     return transaction(() => {
       const stats = db
         .select({
-          // When part of a table's bill is paid, the payment is also stored in `orders`. Don't count it as an order.
+          // A part payment of a table's bill is also a row in `orders`. It counts as money spent, but not as an order.
           totalOrders: sql<number>`count(*) FILTER (WHERE NOT ${orders.isBillPayment})`,
           totalSpent: sql<number>`coalesce(sum(${orders.total}) FILTER (WHERE ${orders.status} = 'delivered'), 0)`,
         })

@@ -19,7 +19,7 @@ const amount = z
   .union([z.number(), z.string().transform(readWrittenMoney)])
   .transform((reais) => Math.max(0, roundToCents(reais)))
   .catch(0);
-/** The quantity of a dish. The model may write 0.4 or -1, so the number is rounded, and is at least 1. */
+/** The quantity of a dish or an extra. The model may write 0.4 or -1, so the number is rounded, and is at least 1. */
 const quantity = z.coerce
   .number()
   .transform((wanted) => Math.max(1, Math.round(wanted)))

@@ -83,7 +83,8 @@ export class CloudSignIn {
     if (first.kind === 'accepted') return this.link(user, password, first.reply, choice);
     if (first.kind === 'unanswered') return postpone(first.error);
 
-    // The cloud may have received this change earlier. Then it refuses the change now, but accepts a sign-in.
+    // The cloud may already have this change, if its reply got lost. It then refuses the change, but accepts the new
+    // sign-in data.
     const second = await this.central.signIn({ email, password, ...(unsent.isRegistration && { isRegister: false }) });
     return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
   }

@@ -14,7 +14,10 @@ export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNA
 const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];
 
-/** The customer's old number may belong to another person now, so its chats move to a separate customer. */
+/**
+ * Moves the chats of a customer's former phone numbers to other customers, because those numbers may belong to other
+ * people now.
+ */
 export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: string) => Customer): void {
   const held = db.select().from(conversations).where(eq(conversations.customerId, id)).all();
   const left = held.flatMap((chat) => {

@@ -22,7 +22,6 @@ export const isOrder = eq(orders.isBillPayment, false);
 
 export const isCancelled = eq(orders.status, 'cancelled');
 
-/** Matches all orders that weren't cancelled, whether or not they are paid. */
 export const isSold = not(isCancelled);
 
 export const isReceived = and(
@@ -59,7 +58,7 @@ export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER
  */
 export const paymentCount = countOf(isNull(orders.paymentId));
 
-/** Of a cancelled order, only the quantity that guests had already paid for counts as sold. */
+/** The quantity that counts as sold. In a cancelled order, that is only what guests had already paid for. */
 const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
 export const isSoldLine = gt(keptQuantity, 0);
 export const soldQuantity: SQL<number> = sql<number>`total(${keptQuantity})`.mapWith(roundPart);

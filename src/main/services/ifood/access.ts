@@ -41,7 +41,7 @@ export const ifood = new Integration({
   provider: 'ifood',
   renew,
   onChange: () => announce('ifood:statusChanged', getStatus()),
-  // Sends the new tokens to the central server, because the old ones that it has no longer work.
+  // Send the new tokens to the central server too, because the renewal has made its copy of the old tokens invalid.
   onRenewed: () => void copySession(),
   onRefused: (reason) => loggerService.warn('IFood', `Refresh token inválido. Desconectando integração. (${reason})`),
 });

@@ -126,7 +126,10 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
   followCancellation(externalOrderId, 'restaurant');
 }
 
-/** Accepts or denies a customer's request to cancel an order, for which iFood may have opened a dispute. */
+/**
+ * Accepts or denies a customer's request to cancel an order. If iFood has opened a dispute about it, the answer goes
+ * there.
+ */
 export async function respondToCancellationRequest(request: {
   externalOrderId: string;
   action: 'accept' | 'deny';

@@ -58,7 +58,8 @@ export class LogFormatterDaemon {
   constructor(dayLog: string, readableLog: string) {
     this.dayLog = dayLog;
     this.readableLog = readableLog;
-    // If the readable log exists, an earlier run of the program has already copied the older entries.
+    // If the readable log exists, an earlier run has already copied the older entries, so copying starts at the day
+    // log's end.
     if (existsSync(readableLog)) this.position = statSync(dayLog).size;
   }
 

@@ -44,7 +44,8 @@ export class CloudCopy {
   }
 
   /**
-   * Sends the store's data to the server. A failure is only logged, because the next call sends current data anyway.
+   * Sends `body`, such as iFood's tokens and settings, to the central server. A failure is only logged, because the
+   * next call sends current data anyway.
    */
   write(body: object): Promise<void> {
     this.cancelRemoval();

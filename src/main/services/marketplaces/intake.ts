@@ -72,7 +72,7 @@ function writeLine(orderId: number, { item, extras, ...line }: IncomingLine): vo
   for (const extra of extras) insertExtra.run({ ...extra, orderItemId: id });
 }
 
-/** Finds the order's customer by phone, or registers a new one. A customer with a name in ZarnFood keeps it. */
+/** Finds the order's customer by phone, or registers a new one. A name that is already stored isn't overwritten. */
 function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): number | null {
   if (!phone?.trim() || isSwitchboard(phone)) return null;
   const known = customerService.findByPhone(phone);

@@ -211,7 +211,7 @@ export class Integration {
       this.remove({ isLost: true });
       this.marketplace.onRefused(renewal.reason);
     }
-    // If the renewal has failed, the old token is used until it expires.
+    // The renewal failed, but the marketplace hasn't refused it, so keep using the old token until it expires.
     if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
     const { refreshToken, ...renewed } = encryptTokens(renewal);

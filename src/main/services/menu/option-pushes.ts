@@ -8,7 +8,10 @@ import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
 import { enqueueSync } from '../sync/sync-queue';
 
-/** Queues a product whose options changed: platforms get options only together with their product. */
+/**
+ * Queues the product to be sent again after its options changed, because platforms only get options together with their
+ * product.
+ */
 export const enqueueOptionsOf = (productId: number, changed: number = CHANGED.options): void =>
   enqueueSync('product', productId, 'upsert', 'soon', changed);
 

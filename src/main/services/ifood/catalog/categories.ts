@@ -88,8 +88,8 @@ export async function switchCategory(category: Category): Promise<boolean> {
   const found = findListed(category, await fetchCategories());
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
-    // If staff have switched the category again during the request, the older status may have reached iFood last. So
-    // the newer one is queued.
+    // Staff may have switched again during this request, and the two requests may arrive in the wrong order. So queue
+    // the newest status.
     if (readCategory(category.id)?.active !== category.active) {
       enqueueAt('ifood', category.id, 'category', CHANGED.status);
     }

@@ -15,7 +15,6 @@ import { groupsFor, type PhotoOf } from './item-options';
 const LONGEST_NAME = 100;
 const LONGEST_DESCRIPTION = 500;
 
-/** Checks whether iFood would accept the product. `errors` tells staff what they must correct. */
 export function validateProductForIfood(product: Product): { valid: boolean; errors: string[] } {
   const { name, description } = product;
   const price = priceAt(IFOOD, product);

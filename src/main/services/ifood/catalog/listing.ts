@@ -3,7 +3,7 @@ import { linkCode } from '../../menu/external-code';
 import type { IFoodItem } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
-/** Reads iFood's menu in the form that is common to all marketplaces' menus. */
+/** Returns iFood's menu, converted to the format that all marketplaces' menus share. */
 export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<ListedCategory[]> {
   const menu = await menuCache.read();
   return menu.map(({ id, name, status, items }) => ({

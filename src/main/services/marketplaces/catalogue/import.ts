@@ -114,7 +114,9 @@ function saveCategory(
   return { id, isNew: true };
 }
 
-/** Tells the other marketplaces that sell the category's dishes whether the category is on sale now. */
+/**
+ * Queues the category's new status (on or off sale) for every other marketplace that has at least one of its dishes.
+ */
 function switchElsewhere(categoryId: number, from: Marketplace): void {
   const dishes = db.select().from(products).where(eq(products.categoryId, categoryId)).all();
   for (const { platform, sourceIdOf, matchedItemOf = sourceIdOf } of othersThan(from))

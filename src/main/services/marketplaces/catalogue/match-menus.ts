@@ -138,7 +138,10 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
     return specialPriceFromListing(table, { listed: listed.price, general: row.price, former });
   };
-  /** Whether a dish or an option is on sale in ZarnFood from now on. Undefined if that stays as it is. */
+  /**
+   * Returns whether a dish or option is now on sale in ZarnFood. The marketplace's menu decides only if ours is older;
+   * otherwise returns undefined.
+   */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.
     const isKeptOffMarketplaces = row.integrationsAvailable === false;

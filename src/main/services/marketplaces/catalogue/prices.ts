@@ -60,6 +60,5 @@ function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Mark
 
 function adjust(price: number, { adjustmentType, value = 0 }: PriceAdjustment): number {
   const adjusted = adjustmentType === 'fixed' ? price + value : price * (1 + value / 100);
-  // Half a cent may be rounded down: 1.005 becomes 1.00, because a floating-point number holds it as slightly less.
   return Math.max(LOWEST_PRICE, Math.round(adjusted * 100) / 100);
 }

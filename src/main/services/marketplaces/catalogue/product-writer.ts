@@ -231,7 +231,10 @@ export function findGroupOfUngroupedExtras(
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
-/** Pairs each listed row with the stored row of the same name. Rows with equal names are paired in order. */
+/**
+ * Pairs each row of the marketplace's menu with our stored row of the same name. Rows with equal names are paired in
+ * order.
+ */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],
   stored: Stored[],

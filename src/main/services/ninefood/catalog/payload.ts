@@ -83,7 +83,7 @@ export const buildCategory = ({ id, name, sortOrder, active }: Category, matched
   status: statusOf('category', id, active, matchedMenu.findCategory({ id, name }), matchedMenu),
 });
 
-/** Builds the whole menu. Dishes whose category is switched off are sent without a category. */
+/** Builds the menu to upload to 99Food. Dishes whose category is inactive in ZarnFood are sent without a category. */
 export function buildMenu(
   activeCategories: Category[],
   offers: Offer[],
