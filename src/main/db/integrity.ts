@@ -21,7 +21,8 @@ const COPY_AND_CHECK = `
   function check() {
     const database = new Database(file, { fileMustExist: true });
     try {
-      database.pragma('journal_mode = DELETE'); // moves all data from the write-ahead log into the file
+      // Moves all data from the write-ahead log into the file, so that the file is complete without the log.
+      database.pragma('journal_mode = DELETE');
       return database.pragma('quick_check(1)', { simple: true });
     } finally {
       database.close();
