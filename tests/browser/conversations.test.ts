@@ -99,7 +99,7 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
   ]);
 });
 
-test('an order from a WhatsApp chat is stored once, even if its response is lost and staff reopen the page and retry', async () => {
+test('if an order from a WhatsApp chat was stored but staff see an error, trying again doesn’t store it twice', async () => {
   const countBefore = (await ask('orders:list')).length;
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');

@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('guests who pay for one of a table’s orders can also use the discounts of its other orders', () => {
+  test('when guests pay for one order of a table, discounts given on the table’s other orders can be deducted too', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });

@@ -357,7 +357,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('a chat goes to staff, not to the AI attendant, if its message is older than the last backup restore', async () => {
+  test('a WhatsApp message written before a backup restore but received after it goes to staff, not to the AI attendant', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -572,7 +572,7 @@ describe('orders of the attendant', () => {
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
-  test('a customer’s order on the next day is a new order, even if the last one was never marked as delivered', async () => {
+  test('when a customer orders again the next day, a second order is placed, and yesterday’s undelivered order isn’t changed', async () => {
     const { id: productId } = restaurant.addProduct();
     const id = await greet();
     place({ items: [{ productId }] });
@@ -759,7 +759,7 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
-  test('a dish that sells out after a customer has ordered it stays in the order, but the customer can’t order more of it', async () => {
+  test('if an ordered dish sells out, it stays in the customer’s order, but the customer can’t add more of it', async () => {
     const pizza = restaurant.addProduct();
     await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -1004,7 +1004,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('after staff switch the AI attendant off during an answer and on again, it answers the customer’s next message', async () => {
+  test('the AI attendant answers a customer’s next message after staff switched it off while it was answering, and then on again', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1037,7 +1037,7 @@ describe('staff and the attendant', () => {
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
   });
 
-  test('a customer who is blocked while the AI attendant thinks gets no answer, and no order is placed', async () => {
+  test('if staff block a customer while the AI attendant is thinking, the customer gets no answer and no order is placed', async () => {
     restaurant.addProduct();
     await greet();
     expect(await say('1 Pizza')).toContain('Anotei 1 Pizza');
@@ -1240,7 +1240,7 @@ describe('staff and the attendant', () => {
     ['a chat that staff have taken over stays open', 'active', { status: 'active' }],
     ['a chat that waits for staff stays open', 'transferred', { status: 'transferred' }],
   ])(
-    'a chat without messages for 20 minutes is closed only if the AI attendant answered its last message: %s',
+    'a chat is closed after 20 minutes without messages only if the AI attendant has answered the customer’s last message: %s',
     async (_which, status, idle) => {
       await leaveIdle(idle);
       expect(chat().status).toBe(status);

@@ -56,7 +56,7 @@ beforeAll(async () => {
 const invoke = (page: Page, ...call: unknown[]) =>
   page.evaluate(`desktop.invoke(...${JSON.stringify(call)}).catch((error) => error.message)`);
 
-test('a page of the program receives the back end’s answers and errors, even after the page is reloaded', async () => {
+test('after a page of the program is reloaded, its new requests still get the back end’s answers and errors', async () => {
   const page = await openPage(shell.url);
   expect(page.url()).not.toContain(shell.key);
   for (const visit of ['first', 'reloaded']) {

@@ -14,7 +14,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
 ] as const)(
-  'a dispute’s status and deadline decide which list shows it at 20:00: status %s, deadline %s, list %s',
+  'a dispute appears only in the list that fits its status and deadline: at 20:00, status %s, deadline %s, list %s',
   (status, expiresAt, list) => {
     const disputes = [dispute({ status, expiresAt })];
     expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);

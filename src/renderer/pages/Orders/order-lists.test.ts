@@ -13,15 +13,12 @@ test.each([
   ['2026-12-25 18:00:01', '29', 'due'],
   ['2026-12-25 18:00:00', '30', 'late'],
   ['2026-12-25 19:00:00', '< 1', 'calm'], // created in the future, because the clock was set back
-])(
-  'an order is "due" after 15 minutes and "late" after 30: at 18:30 UTC, an order from %s has waited %s min and is "%s"',
-  (createdAt, shown, urgency) => {
-    const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
-    expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
-  },
-);
+])('at 18:30 UTC, an order that was created at %s has waited %s min and is "%s"', (createdAt, shown, urgency) => {
+  const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
+  expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
+});
 
-test('the order board shows the column "Novo" for an order that staff must confirm, even while automatic confirmation is on', () => {
+test('with automatic confirmation on, the order board shows the column "Novo" only for orders that staff must still confirm', () => {
   const showsNew = (fields: object) => boardColumns([order({ status: 'new', ...fields })], true).includes('new');
   expect(showsNew({})).toBe(true);
   expect(showsNew({ isBeingConfirmed: true })).toBe(false);
