@@ -43,7 +43,7 @@ test("a restore doesn't print kitchen tickets that were waiting for the printer 
   restored.close();
 });
 
-test("after a restore, staff take over the AI attendant's chats that have an unanswered message or a filled cart", async () => {
+test('after a backup is restored, the AI attendant’s chats with an unanswered message or a filled cart are handed over to staff', async () => {
   write(file, '');
   write(
     incomingFile(file),
@@ -112,7 +112,7 @@ test.each([
 );
 
 test.each([false, true])(
-  'after a backup is restored, a new dish never gets a deleted dish’s id (replaced database was damaged: %s)',
+  'after a backup is restored, a new dish never gets a deleted dish’s id; database was damaged before the restore: %s',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";

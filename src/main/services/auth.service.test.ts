@@ -101,7 +101,7 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
   },
 );
 
-test('a user stays signed in on this computer when another user changes their password', async () => {
+test('changing one user’s password doesn’t sign out another user who is signed in on this computer', async () => {
   await register();
   await signIn();
   db.insert(users)
@@ -125,7 +125,7 @@ test('after a password change in the cloud, this computer signs the user out unt
   await signIn('nova');
 });
 
-test('a user can still sign in with the right password if the cloud refuses the sign-in because of too many attempts', async () => {
+test('a user can sign in to ZarnFood with the right password even while the cloud refuses sign-ins after too many attempts', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
   expect((await signIn()).user.email).toBe(BENTA.email);
@@ -226,7 +226,7 @@ test("if a password is changed offline and then reset in the cloud, only the clo
   await signIn('recuperada');
 });
 
-test('a password change that the cloud has stored isn’t sent again at the next sign-in, although the cloud’s response was lost', async () => {
+test('if the cloud stores a new password but its response is lost, the next sign-in doesn’t send the password change again', async () => {
   await register();
   cloud.behave(PROFILE, 'hang');
   await connect(0.01).updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });

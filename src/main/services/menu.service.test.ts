@@ -230,7 +230,7 @@ test('a dish can’t get the code of another dish', () => {
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('a code that staff typed for a dish can’t be given to another dish, even if it equals the first dish’s id', () => {
+test('staff can’t give a dish the code that they typed for another dish, even if that code is the other dish’s id', () => {
   const { id } = add({ name: 'Suco' });
   menuService.updateProduct({ id, externalCode: String(id) });
   expect(() => add({ externalCode: String(id) })).toThrow('já é de Suco');

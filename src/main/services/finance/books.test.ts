@@ -166,7 +166,7 @@ test('staff can change and delete an entry that they have added to the books', a
   expect((await entries()).records).toEqual([]);
 });
 
-test('a finance category can’t be deleted while an entry in the books or a cash register expense uses it', async () => {
+test('a finance category can’t be deleted while a cash register expense or an entry in the books uses it', async () => {
   const [gas, change] = [category('Gás', 'expense'), category('Troco', 'expense')];
   await save({ type: 'payable', description: 'Gás', amount: 100, dueDate: '2026-01-05', categoryId: gas });
   cashierService.addMovement({ type: 'cashout', amount: 1, categoryId: change }, 'Ana');

@@ -357,7 +357,7 @@ test('an order that is already completed or cancelled at iFood is stored in Zarn
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
-test('if an already dispatched iFood order was placed over ten minutes before ZarnFood learns of it, no kitchen ticket is printed', async () => {
+test('no kitchen ticket is printed for a newly received iFood order that is already dispatched and over ten minutes old', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);
   for (const id of ['old', 'new']) knows(id);
@@ -479,7 +479,7 @@ test.each([
   ['confirming an order without a status', undefined, 'confirmed'],
   ['cancelling a delivered order', 'CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'updateOrderStatus() returns "refused" if iFood rejects a status change that is still needed: %s',
+  'updateOrderStatus() returns "refused" if iFood rejects a status that its order hasn’t reached: %s',
   async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

@@ -168,7 +168,7 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
-  test('downloading iFood’s menu leaves a dish that is sold out in ZarnFood off sale, and queues it for iFood', async () => {
+  test('a dish sold out in ZarnFood stays off sale after iFood’s menu is downloaded, and is queued for upload to iFood', async () => {
     addCategory('Pizzas');
     const { id } = add({ available: false });
     db.delete(menuSyncQueue).run();
@@ -705,7 +705,7 @@ describe('many products at once', () => {
     expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]);
   });
 
-  test('adjusting a sold-out dish’s price doesn’t delay taking the dish off sale at iFood', async () => {
+  test('a dish waiting to be taken off sale at iFood keeps its place in the queue when its price changes', async () => {
     menuService.updateProduct({ id: margherita, available: false });
     menuService.updateProduct({ id: calabresa, price: 51 });
     await catalog.adjustProductsPrices({
@@ -769,7 +769,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('a dish that takes over another dish’s code while iFood takes that one off sale is queued for iFood again', async () => {
+  test('if dish B gets dish A’s code while iFood is taking A off sale, B is queued for iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
