@@ -153,7 +153,7 @@ describe('orders', () => {
     ['names an order with unreadable details', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
     ['names an order that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
   ])(
-    'ZarnFood drops an event from 99Food and notifies staff if it can’t process the event for some minutes: the event %s',
+    'if ZarnFood can’t process an event from 99Food for several minutes, it drops the event and notifies staff: the event %s',
     async (_what, event, details?) => {
       if (details) peer.behave('/v1/order/order/detail', details, 3);
       const events = [{ id: 'x', eventType: 'orderNew', ...event }];
@@ -457,7 +457,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });
 
-  test('a 99Food store that staff disconnect while the central server is down stays disconnected when the server is back', async () => {
+  test('if staff disconnect a 99Food store while the central server is down, it stays disconnected when the server is back', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await ninefoodService.autoStart();
@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('if the central server couldn’t delete a disconnected 99Food store, ZarnFood doesn’t try again once the store is paired again', async () => {
+  test('a 99Food store that is paired again stays on the central server, even if its earlier deletion there failed', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     central.behave(COPY, 'ok');
@@ -485,7 +485,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
   });
 
-  test('if staff pair another 99Food store after a lost connection, the former store’s commission isn’t used for the new store', async () => {
+  test('if 99Food withdraws ZarnFood’s permission and staff pair another store, the former store’s commission isn’t used for the new store', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     await losePermission();
     await ninefoodService.connect({ shopId: peer.pairing.shops[1]!.shopId });
@@ -580,7 +580,7 @@ describe('the store', () => {
     expect(ninefood.get()).toBeUndefined();
   });
 
-  test('pairing with 99Food again sends it the order confirmations that staff made while ZarnFood’s access was revoked', async () => {
+  test('after ZarnFood is paired with 99Food again, 99Food gets the order confirmations that staff made while access was revoked', async () => {
     const order = place();
     await ordersPolling.poll();
     peer.pairing.revoke();

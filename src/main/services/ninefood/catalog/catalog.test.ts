@@ -172,7 +172,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('ZarnFood takes each new unavailable dish off sale at 99Food only once, however long the photo uploads take', async () => {
+  test('ZarnFood sends a new dish’s "unavailable" status to 99Food only once, even if the photo uploads are slow', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     await catalog.syncLocalToNinefood();
@@ -629,7 +629,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('until 99Food has replaced its old menu, ZarnFood leaves the old dishes unchanged, even one with the same id as our dish', async () => {
+test('while 99Food processes our uploaded menu, ZarnFood doesn’t change a dish in 99Food’s old menu that has our dish’s id', async () => {
   addCategory('Lanches');
   const { id } = add({ available: false });
   peer.catalog.fillWithSample();
@@ -641,7 +641,7 @@ test('until 99Food has replaced its old menu, ZarnFood leaves the old dishes unc
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('a new dish uploaded while ZarnFood’s menu replaces 99Food’s doesn’t bring the old dishes back at 99Food', async () => {
+test('if a new dish is uploaded while ZarnFood’s menu is replacing 99Food’s menu, the old dishes don’t come back at 99Food', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -783,7 +783,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('after 99Food’s menu has replaced ZarnFood’s, a comparison of the new menu with iFood’s menu is queued', async () => {
+  test('when ZarnFood replaces its menu with 99Food’s, it queues a comparison of its new menu with iFood’s', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
