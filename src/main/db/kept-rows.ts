@@ -1,8 +1,8 @@
 import { CHANGED } from '@shared/types/values';
 
 /*
- * A restore replaces this computer's database (`present`) with a backup (`backup`). Before that, this SQL copies data
- * that must not be lost into the backup, such as open iFood orders and new chats.
+ * Before a restore replaces this database (`present`) with a backup, this SQL copies newer data into the backup, such
+ * as open iFood orders.
  *
  * An id must mean the same row in both databases. Otherwise, this computer's order 101 would replace a different order
  * 101 in the backup. `renumbering.ts` prevents that with new ids.

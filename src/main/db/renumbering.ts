@@ -51,7 +51,7 @@ function findFreeIds(connection: Database.Database): IdOffsetsByTable {
 
 const difference = ([here, inBackup]: [number, number] = [0, 0]): number => inBackup - here;
 
-/** Keeps new orders from taking the ids of orders that another restore may bring back. */
+/** Raises the backup's id counters, so that new orders can't take ids that a later restore needs. */
 function reserveIds(connection: Database.Database, offsets: IdOffsetsByTable): void {
   const reserve =
     connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)

@@ -20,10 +20,6 @@ const previousFile = (file: string): string => `${file}.old`;
 const WRITE_AHEAD_LOG = '-wal';
 const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
-/**
- * Checks that an unpacked backup is a complete database of ZarnFood, migrates it, and removes tickets and messages that
- * may have been printed or sent since.
- */
 export async function prepareIncoming(file: string): Promise<void> {
   try {
     await checkIntegrity(file);

@@ -71,8 +71,7 @@ export class CustomerService {
       const hasOtherName = name !== known.name && !isUnnamed(known);
       if (keep && hasOtherName) return { ...known, hasOtherName };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
-      // Keep the stored phone number: the given one is the same number, perhaps written differently, and earlier
-      // messages may have gone to the stored one.
+      // Keep the stored phone number. The given one is the same, perhaps written differently.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;
     });
   }

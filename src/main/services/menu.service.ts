@@ -138,8 +138,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // `CHANGED.status` only takes an existing item with this name off sale at iFood. It doesn't create the product
-      // there.
+      // A new product that isn't on sale isn't created at iFood. If iFood has an item of this name, it's taken off
+      // sale.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );

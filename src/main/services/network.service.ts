@@ -2,10 +2,6 @@ import { networkInterfaces } from 'node:os';
 
 import type { ServerUrls } from '@shared/channels/network';
 
-/**
- * Parts of network interfaces' names, the best first. Phones usually use the wireless network; only `wlp` (Linux) comes
- * after the cable.
- */
 const PREFERRED_INTERFACES = ['wi-fi', 'wlan', 'en0', 'eth0', 'ethernet', 'wlp'];
 
 /** Finds the address under which other devices in the restaurant reach this computer. */

@@ -25,7 +25,6 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   };
 }
 
-/** Returns what is sold out in this line: the dish itself, or else its chosen options, such as "Pizza com Bacon". */
 export function soldOutOf(line: NewOrderLine): string[] {
   const product = findProduct(line);
   if (!product) return [];

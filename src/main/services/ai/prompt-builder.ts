@@ -8,8 +8,8 @@ import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /**
- * The data for the AI attendant's prompt, which the central server builds. The server defines the fields' names, order
- * and formats.
+ * What ZarnFood sends to the central server, which builds the AI attendant's prompt from it. The server defines the
+ * fields' names, order and formats.
  */
 export interface ContextData {
   aiBotName: string;

@@ -44,9 +44,8 @@ export class CloudSignIn {
   /** Signs in to the cloud, and updates the user's account on this computer. */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const userBefore = findUser(email.toLowerCase());
-    // The server sends the menu only if the request contains the field `isRegister`. It is false, because true would
-    // create a new account.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
+    // The server sends the menu only if `isRegister` is present; true would create an account.
     const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
     if (answer.kind === 'unanswered') {

@@ -44,8 +44,6 @@ export class GuessGuard {
     const checkInTurn = async () => {
       const wait = caller.mayTryAt - performance.now();
       if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
-      // After wrong guesses, a user at this computer only waits for the next check. A caller from the network is
-      // refused.
       if (wait > 0) await sleep(wait);
       try {
         return await check();

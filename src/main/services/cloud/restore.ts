@@ -40,7 +40,6 @@ const cloudRestaurant = z.looseObject({
   notificationsJson: text,
 });
 
-/** The id that this row had in the database from which the menu was uploaded. Very old uploads have none. */
 const localId = z.coerce.string().nullish().catch(null);
 
 const cloudProduct = z.looseObject({

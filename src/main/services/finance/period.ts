@@ -40,10 +40,6 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 const MINUTE = 60_000;
 const SHORTEST_SUMMER_TIME = 30 * 24 * 60 * MINUTE;
 
-/**
- * Returns when summer time began or ended between `from` and `to`. Long spans are always halved, because they may
- * contain a whole summer time.
- */
 function clockChanges(from: number, to: number): number[] {
   const hasSameOffset = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
   if (hasSameOffset && to - from < SHORTEST_SUMMER_TIME) return [];

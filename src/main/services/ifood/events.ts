@@ -200,9 +200,6 @@ function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0],
   });
 }
 
-/**
- * Stores the code that is needed to hand over the order and shows it to staff. It's null if only the customer knows it.
- */
 function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
   const code = metadata.code ? String(metadata.code) : null;
   const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;

@@ -155,10 +155,6 @@ function prepareForStore(merchantId: string): void {
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
-/**
- * Starts fetching orders from iFood, unless that is paused. If a backup was restored, its open orders are also updated
- * from iFood.
- */
 export function startServing(): void {
   addFormerPrices('ifood');
   void catchUpAfterRestore();

@@ -34,10 +34,6 @@ export interface DisputeRequest {
 
 const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 
-/**
- * Stores a customer's dispute, such as a request to cancel, and notifies staff. If the same dispute arrives again, it
- * is reopened.
- */
 export function openDispute(request: DisputeRequest): void {
   const { externalDisputeId, orderId, action, message, fields, source, received, title } = request;
   transaction(() => {

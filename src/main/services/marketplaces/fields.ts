@@ -3,10 +3,11 @@ import { z } from 'zod';
 
 import { readableName } from '../customers/names';
 
-/**
- * Most of these schemas replace an unexpected value with a default, so that one bad field doesn't make the whole order
- * unreadable.
+/*
+ * Schemas for the fields of marketplaces' orders and menus. Most replace an unexpected value with a default, so that
+ * one bad field doesn't make the whole order unreadable.
  */
+
 export const text = z
   .union([z.string(), z.number().transform(String)])
   .nullish()

@@ -135,10 +135,6 @@ export class Integration {
     });
   }
 
-  /**
-   * Changes only the given fields and settings. While no store is connected, the settings are also kept for the former
-   * store, in case it reconnects.
-   */
   update({ settings, ...fields }: Fields): boolean {
     return transaction(() => {
       const record = this.get();

@@ -68,7 +68,6 @@ function findByCode(menu: Known[], code: string, hasFittingName: (product: Known
   return (
     menu.find((product) => hasIfoodItem(product) && isCode(product)) ??
     menu.find((product) => !product.externalCode && String(product.id) === code && hasFittingName(product)) ??
-    // Otherwise, take the product for which staff typed this code, although no item at iFood is linked to it yet.
     menu.find(isCode) ??
     // If an item has no code, iFood's order contains the item's id instead.
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())

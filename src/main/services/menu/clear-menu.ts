@@ -34,8 +34,7 @@ export function clearMenu(spared: Spared = {}): void {
   const clearedIds = dishes.all().map(({ id }) => id);
   if (!spared.staysAtMarketplaces) enqueueSync('product', clearedIds, 'delete');
 
-  // Keep dishes that are also ingredients of other dishes, such as a sauce, as ingredients only, so that they aren't
-  // deleted below.
+  // A dish that is also an ingredient, such as a sauce, becomes only an ingredient. So it isn't deleted below.
   db.update(products)
     .set({ productType: 'ingredient' })
     .where(and(isDish, eq(products.productType, 'both')))

@@ -27,10 +27,7 @@ export const readExtras = (productId: number): ProductExtra[] =>
 
 type SaveMode = 'changes' | 'keepMarketplacePrices';
 
-/**
- * Saves a product's option groups, and deletes stored groups that `groups` lacks, unless `mode` is 'changes'.
- * `switched` lists options that went on or off sale.
- */
+/** Saves the given option groups. Deletes the product's others, unless `mode` is 'changes'. */
 export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],
@@ -98,7 +95,6 @@ function findGone(stored: { id: number }[], given: Given[], mode?: SaveMode): nu
   return stored.flatMap(({ id }) => (isGone(givenById.get(id)) ? id : []));
 }
 
-/** Compares the given options with the stored ones, so that only changed rows are written. */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],
   given: Row[],

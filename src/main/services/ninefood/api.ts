@@ -21,10 +21,6 @@ export const NOT_PAIRED = 'ninefood_not_paired';
 export const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
 
 const LONGEST_ANSWER_MS = 20_000;
-/**
- * How long to wait after 99Food's error code `TOO_MANY_CALLS`, because it limits how many requests it answers in a
- * minute.
- */
 const RATE_WINDOW_MS = 61_000;
 const TOO_MANY_CALLS = 10_005;
 

@@ -29,8 +29,8 @@ export function printConfirmedOrder(order: Order): void {
 }
 
 /**
- * Adds the order's papers to the outbox. Call it in the transaction that stores the order, so that they print even
- * after a crash.
+ * Queues the order's receipts and kitchen ticket for printing. Call it in the transaction that stores the order, so
+ * they print even after a crash.
  */
 export function printAutomatically(
   order: Order,

@@ -67,8 +67,6 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     }
     const mustGoOffSale = (dish: Product) => field === 'price' && !isOffered(dish);
     const dishesThatCanWait = sent.filter((dish) => !mustGoOffSale(dish));
-    // Lets the sync queue send these dishes last, because iFood has just got them in the batch. They stay queued in
-    // case the batch fails.
     sendLast(
       'ifood',
       dishesThatCanWait.map(({ id }) => id),

@@ -43,8 +43,6 @@ async function sendWholeDish(id: number, changed: number, menuCache: IfoodMenuCa
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // Reads the code that staff have typed for the dish. It is read again after sending, because staff may have changed
-  // it meanwhile.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
@@ -182,8 +180,8 @@ async function syncPriceAndStatus(productId: number, changed: number, menuCache:
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // iFood would accept a price of 0 here. Return false, so that the caller sends the whole dish: our check before that
-  // request refuses such a price.
+  // iFood would accept a price of 0 here. After false, the caller sends the whole dish, and our check then refuses the
+  // price.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // A dish that comes back on sale gets its new price first, so nobody pays the old price.

@@ -31,10 +31,6 @@ interface MatchOptions {
   notesAllOptions?: boolean;
 }
 
-/**
- * Reads the options for `matchMenus` from the bits that were stored when the match was queued. `MENU_MATCH` lists these
- * bits.
- */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & MENU_MATCH.keepsSetPrices) !== 0,
   isOurMenuOlder: (changed & MENU_MATCH.isOurMenuOlder) !== 0,
@@ -122,7 +118,6 @@ interface TakeOverRules {
   isOurMenuOlder: boolean;
 }
 
-/** Updates a matched dish and its options in ZarnFood from the marketplace's menu. */
 function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
@@ -172,10 +167,6 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   }
 }
 
-/**
- * True if the dish has an item on another marketplace's menu ('' means none), and that menu is already matched with
- * ZarnFood's.
- */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
     ({ platform, sourceIdOf, matchedItemOf = sourceIdOf }) =>

@@ -44,7 +44,6 @@ type Known = Priced & { id: number; imagePath: string | null };
 
 export class ProductWriter {
   private readonly rules: Rules;
-  /** By product id: which parts of the product the marketplace hasn't got yet, as a sum of `CHANGED`'s bits. */
   private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   readonly onlyAtIfood = readSetting('incomplete_dishes');

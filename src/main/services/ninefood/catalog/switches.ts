@@ -125,10 +125,6 @@ async function findDeletedDish(
   return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
 }
 
-/**
- * True if our menu was uploaded to 99Food, where the dishes then have our ids. Otherwise, 99Food may have other ids for
- * them.
- */
 const isOurMenuUploaded = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 const readOption = (id: number) =>
