@@ -92,10 +92,7 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
-  /**
-   * URL paths of disconnected stores' data at the central server. ZarnFood must still send a DELETE request to each of
-   * them.
-   */
+  /** Data of disconnected stores that must still be deleted at the central server, as URL paths. */
   marketplace_removals: setting(z.array(z.string()), []),
 
   /**
@@ -134,7 +131,7 @@ export const SETTINGS = {
    * web menu.
    */
   backup_lacks_pictures: setting(onOff, false),
-  /** ZarnFood's menu from just before the last restore, to find what the restore changed. */
+  /** ZarnFood's menu as it was just before the last restore. */
   undone_menu: setting(
     // `withOtherOptions` has the ids of the dishes whose options the restore changed.
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

@@ -36,8 +36,8 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
  * become white.
  */
 export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
-  // Load `sharp` only when it is needed, so that ZarnFood also starts on systems where it can't be loaded. `keep` then
-  // stores the original picture.
+  // Load `sharp` only here, so that ZarnFood also starts where it can't be loaded. There, `keep` stores the original
+  // picture.
   const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });
   const sized =

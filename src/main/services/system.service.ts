@@ -7,7 +7,6 @@ import { isAutoStartEnabled, openExternal, setAutoStart } from '../shell/system'
 import { cloudAccountService } from './cloud-account.service';
 import { loggerService } from './logger.service';
 
-/** Returns information about this installation, sets whether ZarnFood starts with Windows, and opens web pages. */
 class SystemService {
   getInfo(): SystemInfo {
     return {

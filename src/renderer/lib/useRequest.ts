@@ -93,8 +93,7 @@ export function useLoad<Args extends unknown[], Data>(
     if (turn === asked.current) setReloading(false);
   }, [name, key]);
 
-  // If an action ends after the user has opened another record, its `reload` must load that record, not the earlier
-  // one.
+  // An action may call `reload` after the user has opened another record. The ref makes it load the new record.
   const latestLoad = useRef(load);
   const reload = useCallback(() => {
     setReloading(true);

@@ -96,7 +96,10 @@ export interface CashChannels {
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;
   /** Returns how many movements were cancelled: 1, or 0 if there is no such movement. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
-  /** `sessionId` is the shift that the cashier has counted. If it was closed meanwhile, the request is refused. */
+  /**
+   * `sessionId` is the shift whose money was counted. If it is already closed, the request is refused, so that no newer
+   * shift is closed instead.
+   */
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];
   'cash:categoryCreate': (category: { name: string }) => CashCategory;

@@ -34,8 +34,8 @@ export interface CustomersChannels {
   'customers:get': (id: number) => Customer | undefined;
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * By default, `addresses` replaces the stored list. With `only: 'changes'`, it contains only new, changed or removed
-   * addresses, and the others stay.
+   * By default, `addresses` replaces the stored list. With `only: 'changes'`, pass only added, edited or removed ones
+   * (marked as `removed`); the others stay.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

@@ -24,8 +24,8 @@ export interface CategorySummary extends Category {
 }
 
 /**
- * A product for lists. Its `externalCode` is the restaurant's own code. For a dish without such a code, it is the
- * dish's id at iFood.
+ * A product for lists. `externalCode`, inherited from `Product`, is the restaurant's own code or, without one, the
+ * dish's iFood id.
  */
 export interface ProductSummary extends Product {
   extraGroupCount: number;

@@ -26,10 +26,7 @@ export interface PreBillItem {
   quantity: number;
   unitPrice: number;
   extras?: BillExtra[];
-  /**
-   * What the guest pays for the whole line, including extras, in reais. If it is missing, the line costs its full
-   * price.
-   */
+  /** What the guest pays for this line, in reais. If missing, its full price is due. */
   amount?: number;
 }
 

@@ -24,7 +24,7 @@ export interface ZarnZapChannels {
    */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /** Connects this computer to WhatsApp. Despite the name, nothing is downloaded or opened. */
+  /** Connects this computer to WhatsApp. */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 

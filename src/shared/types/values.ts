@@ -104,8 +104,7 @@ export const CHANGED = {
   switched: 256, // one of the dish's options went on sale or off sale
   rest: 508, // all of the parts above except price and status
   all: 511,
-  // An instruction, not a change: when the dish is sent, `onlyOurOptions` deletes its options that exist only at iFood.
-  onlyOurOptions: 512,
+  onlyOurOptions: 512, // not a change: when the dish is sent, delete its options that exist only at iFood
   optionsOffSale: 1024,
 } as const;
 export const MENU_MATCH = {

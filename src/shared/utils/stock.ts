@@ -15,10 +15,6 @@ export const roundQuantity = (quantity: number): number => Math.round(quantity *
  */
 export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) / 1e10;
 
-/**
- * Returns the average or latest purchase price, as chosen in the stock settings. If nothing was bought yet, returns the
- * cost that staff entered or that the recipe gives.
- */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 

@@ -40,10 +40,6 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
 }
 
-/**
- * Throws if the AI attendant or a colleague has already placed this chat's order, while the screen still shows its
- * cart.
- */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);
   // A sale empties the cart. So if the cart has items, they haven't been sold yet.

@@ -118,10 +118,6 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
   }));
 }
 
-/**
- * Returns today's number of orders and their total. Part payments of a table's bill add to the total, but don't count
- * as orders.
- */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>
     toSqlUtc(new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset));

@@ -116,10 +116,6 @@ export function transferBill(request: { fromTableNumber: number; toTableNumber: 
   });
 }
 
-/**
- * Returns the number of the table that the orders with the ids in `bill` were moved to. Undefined if they weren't
- * moved, or are paid.
- */
 export const findMovedBill = (tableNumber: number, bill: number[] | undefined): number | undefined =>
   db
     .select({ movedTo: orders.tableNumber })

@@ -136,14 +136,14 @@ export async function checkInactivity(): Promise<void> {
   const { aiEnabled = false, aiTimeoutMinutes } = restaurantService.get() ?? {};
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
+    // Read the chat again: while earlier chats in this loop got their farewells, staff or the AI attendant may have
+    // begun answering this one.
     const chat = findChat(id);
-    // Sending farewells to the earlier chats took time, so staff or the AI attendant may be answering this chat by now.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (!callStaffIfUnanswered(chat) && restaurantService.get()?.aiEnabled) await endIdle(chat);
   }
 }
 
-/** The AI attendant's chats without a new message or a change of the cart for `limitMs`. */
 const idleFor = (limitMs: number, which?: SQL): number[] =>
   db
     .select({ id: conversations.id, said: conversations.lastMessageAt, done: aiSessions.lastActivityAt })

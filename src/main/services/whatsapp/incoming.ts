@@ -149,7 +149,7 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    // Don't call staff about a file that the customer has deleted. Deleting a message changes its type to 'text'.
+    // If the customer has deleted the message, its type is now 'text'.
     const canBeSentAgain = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && canBeSentAgain) handOver(chat, 'failed', FILE_LOST);
   }

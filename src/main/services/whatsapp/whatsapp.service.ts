@@ -20,10 +20,6 @@ const MODULE = 'WhatsAppService';
 
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
-/**
- * A connection that held at least this long is reopened at once when it breaks. After shorter ones, each retry waits
- * longer.
- */
 const STEADY_AFTER_MS = 60_000;
 
 interface Session {
@@ -102,8 +98,8 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'Desconectando o WhatsApp...');
     clearTimeout(this.nextAttempt);
     const client = this.session?.client;
-    // Forget the session before the logout, so that the connection's close is ignored. Otherwise, ZarnFood would report
-    // that this computer was unlinked on the phone.
+    // Forget the session first. Otherwise, when the connection closes, ZarnFood would report that somebody has unlinked
+    // this computer on the phone.
     this.session = undefined;
     try {
       await client?.logOut();

@@ -182,8 +182,7 @@ export function leaveToStaff(): void {
  * attendant gets the chat back.
  */
 export function noteAnswered(id: number, messageIds: number[]): void {
-  // Reset `isForStaff`, which `leaveToStaff` may have set meanwhile. Otherwise, the attendant would later assume that
-  // staff have taken the order, and empty the cart.
+  // If `isForStaff` stayed true, the AI attendant would later empty the customer's cart.
   markAwaiting(id, { awaitsAnswer: false, isForStaff: false }, isAmong(messages.id, messageIds));
   // Also mark earlier messages as answered, because the AI model has seen them. Leave out those that staff have read
   // and will answer.

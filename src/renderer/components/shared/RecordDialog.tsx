@@ -7,8 +7,7 @@ interface RecordDialogProps extends Pick<
   'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
 > {
   /**
-   * The requests whose data the form shows. The form appears only when all are loaded, because saving earlier would
-   * erase missing fields.
+   * The form appears once these requests have loaded. Saving it earlier would overwrite stored values with empty ones.
    */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
   /** The error message if one of the `needs` couldn't be loaded. */

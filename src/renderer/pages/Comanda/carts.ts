@@ -22,8 +22,8 @@ export interface CartLine {
 interface Order {
   lines: CartLine[];
   /**
-   * The ids of the table's open orders when the cart was started. They show the restaurant's computer whether the
-   * guests have moved to another table since.
+   * The table's open orders when the cart was started. The restaurant's computer uses these ids to notice that the
+   * guests have changed tables.
    */
   bill?: number[];
   /** The guests' new table. Set when the order is refused because the guests have moved. */
@@ -57,7 +57,7 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
-/** Without this limit, a phone that was offline could send last night's order to the kitchen in the morning. */
+/** How long an order is retried. Without a limit, last night's order could reach the kitchen in the morning. */
 const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'O celular ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'O acesso de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
@@ -79,8 +79,8 @@ function withState(cart: object): Cart {
 export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 
 /**
- * Returns the carts from localStorage, which another tab may have changed, plus carts being filled in this tab that
- * localStorage lacks.
+ * Merges the carts being filled in this tab with those in localStorage. The stored ones win, because another tab may
+ * have changed them.
  */
 function latestCarts(): Carts {
   const carts = useCarts.getState();

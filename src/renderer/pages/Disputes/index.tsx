@@ -23,8 +23,8 @@ export default function DisputesPage() {
 
   // If no dispute is chosen yet, open the first one. Not in a narrow window, where it would hide the list.
   if (chosenId === undefined && shown[0] && !isHistory && isWide()) setChosenId(shown[0].id);
-  // If the list is empty, the next dispute to arrive opens by itself. Otherwise, staff choose, so that they don't
-  // answer the wrong one.
+  // Lets the next dispute open by itself, but only once the list is empty. Otherwise another dispute could replace the
+  // one staff were answering.
   if (chosenId != null && shown.length === 0 && !search) setChosenId(undefined);
 
   function changeView() {

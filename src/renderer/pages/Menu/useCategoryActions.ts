@@ -65,10 +65,6 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   return { create, rename, remove, setActive };
 }
 
-/**
- * Returns the warning about what is deleted with a category. It includes the ingredients, because this page doesn't
- * show them.
- */
 function describeLoss({ productCount, ingredientCount }: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
   const products = productCount > 0 && `${productCount} ${productCount === 1 ? 'produto' : 'produtos'}`;
   const ingredients = ingredientCount > 0 && `${ingredientCount} ${ingredientCount === 1 ? 'insumo' : 'insumos'}`;

@@ -211,7 +211,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 }
 
 /**
- * Returns the chat's session only while that chat is still open, so that a late answer can't mix two customers' carts.
+ * Returns the chat's AI session, or undefined if staff have switched chats. A slow response must not change another
+ * customer's cart.
  */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();

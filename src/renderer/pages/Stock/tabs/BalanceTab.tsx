@@ -20,7 +20,6 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
-  // 'open' loads the counted quantities of unfinished counts only. Finished counts are listed without them.
   const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   /** The open dialog, or null. `activeSession` is the stock count to continue. It is missing for a new one. */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);

@@ -16,7 +16,6 @@ export const IFOOD: Marketplace = {
   storedMenu: 'o cardápio cadastrado no iFood',
 };
 
-/** In Portuguese, "99Food" has two genders: the screens say "no 99Food", but "pela 99Food". */
 export const NINEFOOD: Marketplace = {
   name: '99Food',
   at: 'no 99Food',
