@@ -471,6 +471,7 @@ describe('the store', () => {
   test('a 99Food store that is paired again stays on the central server, even if its earlier deletion there failed', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
+    await vi.waitFor(() => expect(central.requests.map(({ method }) => method)).toContain('DELETE'));
     central.behave(COPY, 'ok');
     await ninefoodService.getBindUrl();
     await ninefoodService.connect({ shopId });
