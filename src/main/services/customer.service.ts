@@ -136,10 +136,7 @@ export class CustomerService {
       .all();
   }
 
-  /**
-   * Recounts a customer's orders and spending from `orders`. The stored count may be too low, because it leaves out
-   * marketplace orders.
-   */
+  /** Counts a customer's orders and spending anew, and stores the result with the customer. */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db

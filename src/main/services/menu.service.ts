@@ -160,7 +160,7 @@ export class MenuService {
       const alsoChanged = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { alsoChanged }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
-      // Upload the whole menu after a deletion, because 99Food doesn't remove a dish's last option group otherwise.
+      // 99Food only removes a dish's last option group if it gets the whole menu.
       if (groups?.hasDeletions) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });

@@ -10,10 +10,7 @@ export interface Outlet {
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
   /** Sends a customer a text. A retry must pass the same `textId`, so that the customer gets the text only once. */
   sendText?: (phone: string, text: string, textId: string) => Promise<void>;
-  /**
-   * Called after a sign-in to the restaurant's cloud account. ZarnFood's iFood and 99Food services then connect the
-   * store again if the central server has its tokens.
-   */
+  /** Called after a sign-in to the restaurant's cloud account, from which its stores can be connected again. */
   accountConnected?: () => Promise<unknown>;
   /** Called when the options of a dish have changed. 99Food's service then notes that its last upload is outdated. */
   optionsChanged?: () => void;

@@ -63,7 +63,7 @@ export interface AuthChannels {
   /** Returns a new session, because changing the e-mail or the password ends the old one. */
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
-  /** These requests are for data that is stored outside the database, such as the session token. */
+  /** These requests read and write a small file of settings beside the database. */
   'store:get': (key: string) => unknown;
   'store:set': (key: string, value: unknown) => Outcome;
   'store:delete': (key: string) => Outcome;

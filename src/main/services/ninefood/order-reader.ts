@@ -96,8 +96,7 @@ const phoneOf = (phone: string | null | undefined): string | null => (phone?.inc
 
 function amountsOf({ price }: NineFoodOrder) {
   const { order_price: subtotal, delivery_price: deliveryFee } = price;
-  // The restaurant pays for a delivery discount only up to its own delivery fee, which is 0 if 99Food's courier
-  // delivers.
+  // If 99Food's courier delivers, the restaurant's delivery fee is 0, and 99Food pays for the delivery discount.
   const discount = roundToCents(price.items_discount + Math.min(price.delivery_discount, deliveryFee));
   const total = price.real_pay_price || price.real_price || roundToCents(subtotal + deliveryFee - discount);
   return { subtotal, deliveryFee, discount, total };

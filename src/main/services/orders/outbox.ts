@@ -68,9 +68,7 @@ export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: Or
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);
 }
 
-/**
- * Starts to process the outbox. Call it when the printers are ready and the outlets (such as iFood) are registered.
- */
+/** Starts to print and send what is in the outbox. Call this once the printers and sales channels are ready. */
 export function startOutbox(): void {
   // Retry everything at once: the cause of earlier failures may be gone after the restart.
   db.update(outbox).set({ dueAt: 0 }).run();

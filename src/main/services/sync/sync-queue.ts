@@ -98,7 +98,7 @@ function changedParts(before: Product, now: Product, place: Parameters<typeof pr
   );
 }
 
-/** True if the category is off in ZarnFood, or if iFood doesn't know yet that it was switched on again. */
+/** True if the category may be off sale at iFood: it is off in ZarnFood, or its new status hasn't been sent yet. */
 const isOffAtIfood = (categoryId: number): boolean =>
   (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;

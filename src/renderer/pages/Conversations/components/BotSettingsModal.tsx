@@ -160,7 +160,7 @@ function MenuPhotos({ stored }: { stored: string[] }) {
         <h3 id="menu-photos" className="text-sm font-semibold">
           Imagens do Cardápio
         </h3>
-        {/* Hidden in browsers on other devices, because the photos are chosen from the disk of this computer. */}
+        {/* Hidden in browsers, because the photos are chosen from the disk of the restaurant's main computer. */}
         {isDesktop() && (
           <Button size="sm" icon={ImagePlus} onClick={add} title="Carregar Cardápio">
             Cardápio
