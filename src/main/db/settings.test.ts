@@ -20,7 +20,7 @@ test.each([
   ['cloud_unsent_changes', '{torn', {}],
   ['license_data', '{torn', undefined],
 ] as const)(
-  'a setting is read with the right type, or as its default if the stored text is invalid: %s with the text %s gives %j',
+  'readSetting() converts the stored text, or returns the default if the text is invalid: %s with text %s gives %j',
   (key, stored, value) => {
     writeRawSetting(key, stored);
     expect(readSetting(key)).toEqual(value);

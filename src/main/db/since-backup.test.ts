@@ -112,7 +112,7 @@ test.each([
 );
 
 test.each([false, true])(
-  'after a backup is restored, a new dish never gets a deleted dish’s id; database was damaged before the restore: %s',
+  'a new dish never gets a deleted dish’s id after a backup is restored: database damaged before = %s',
   async (isDamaged) => {
     const menu = "INSERT INTO categories (id, name) VALUES (1, 'Pizzas');";
     const addDish = "INSERT INTO products (category_id, name, price) VALUES (1, 'Suco', 8);";
@@ -249,7 +249,7 @@ test('restoring a backup doesn’t undo later changes of marketplace and WhatsAp
   restored.close();
 });
 
-test("a restore keeps chats that are newer than the backup, and staff take over the AI attendant's unfinished chats", async () => {
+test('restoring a backup keeps newer chats and hands the AI attendant’s unfinished chats over to staff', async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
@@ -543,7 +543,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test('restoring a backup removes counter orders made after it, unless the backup comes from another computer', async () => {
+test('counter orders made since a backup are kept after a restore only if the backup comes from another computer', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

@@ -50,7 +50,7 @@ test('when staff sign in from another device, the computer that runs ZarnFood do
   await expect(ask('auth:login')).rejects.toThrow('Usuário não encontrado ou inativo');
 });
 
-test('deleting the kitchen screen’s saved window position doesn’t delete the user’s saved e-mail address', async () => {
+test('deleting a saved window position keeps the saved e-mail address, which only signing out deletes', async () => {
   writeRawSetting('saved_email', 'benta@exemplo.com');
   await ask('store:set', 'kitchenWindowState', { x: 1 });
   expect(await ask('store:get', 'kitchenWindowState')).toEqual({ x: 1 });
@@ -144,7 +144,7 @@ test.each<[ChannelName, ChannelName, object, object]>([
   },
 );
 
-test('saving only Sunday’s opening hours deletes those of the other days, unless the request is marked as a partial change', async () => {
+test('changing Sunday’s opening hours keeps those of the other days only if the request is marked as a partial change', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');

@@ -42,7 +42,7 @@ test.each([
 
 const bytes = Buffer.from('not really a picture');
 
-test('a picture that can’t be converted is stored unchanged', async () => {
+test('an uploaded picture that can’t be converted to JPEG is stored unchanged', async () => {
   const uri = await upload('products', { name: 'a.PNG', bytes });
   expect(uri).toMatch(/\.PNG$/);
   expect(readFileSync(resolvePhysicalPath(uri))).toEqual(bytes);

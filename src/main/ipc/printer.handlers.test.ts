@@ -33,7 +33,7 @@ test('the printer mode can only be "single" or "dual"', async () => {
   expect(await ask('printer:getMode')).toEqual({ mode: 'dual' });
 });
 
-test('without a printer, connecting returns false, and printing fails because no printer is connected', async () => {
+test('without a printer, connecting returns false, and a print request fails with an error that says no printer is connected', async () => {
   expect(await ask('printer:connect')).toBe(false);
   expect(await ask('printerKitchen:connect', { portPath: '/dev/none', baudRate: '9600' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });

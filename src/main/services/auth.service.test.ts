@@ -90,7 +90,7 @@ test('a user can sign in with their e-mail address in capital letters', async ()
 });
 
 test.each(['fail', 'hang', 'rubbish'] as const)(
-  'users can still sign in with their last valid password if the cloud doesn’t respond properly: %s',
+  'if the cloud doesn’t respond properly, the last user is still signed in automatically, and a wrong password is refused: %s',
   async (trouble) => {
     await register();
     await signIn();
@@ -359,7 +359,7 @@ test("if this computer no longer knows its cloud account, the owner must choose 
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 });
 
-test('an owner who mistyped the cloud password in the offline setup can sign in with the right one once online', async () => {
+test('an owner who mistyped the cloud password while setting up offline can sign in with the correct password after reconnecting', async () => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false, password: 'segrrdo' });

@@ -75,7 +75,7 @@ test("a cashier can't confirm the sums of a closed cash session, because only ma
   await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
 });
 
-test('the expected cash, card and pix of a cash session don’t include orders that are cancelled, unpaid or paid online at iFood', async () => {
+test('a cash session’s expected totals leave out orders that are cancelled, unpaid or paid online at iFood', async () => {
   const session = await ask('cash:open', { pin: '1111', initialFloat: 100 });
   expect(session).toMatchObject({ status: 'open', openedBy: 'Ana', initialFloat: 100 });
 
@@ -137,7 +137,7 @@ test.each([
   ['iFood cancels the delivered order', 'delivered', () => followCancellation('a', 'platform'), 50],
   ['iFood refunds R$ 40 of R$ 50', 'delivered', () => refundPartly(40), 40],
 ] as const)(
-  'the refund of an order from an earlier cash session is taken out of the open session: %s',
+  'refunding an order from an earlier cash session is recorded as a withdrawal in the open session: %s',
   (_, status, refund, amount) => {
     const { id } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
     sell(id, 50, { source: 'ifood', externalId: 'a', status });

@@ -72,7 +72,7 @@ test('sending a message to a chat that doesn’t exist fails', async () => {
   await expect(ipcDispatcher.dispatch('conversations:sendMessage', message)).rejects.toThrow('Conversation not found');
 });
 
-test('unread messages in the AI attendant’s chats are counted only while it is off and staff must answer them', () => {
+test('the count of unread messages includes the AI attendant’s chats only while the attendant is switched off', () => {
   for (const [index, status] of (['bot', 'active', 'transferred', 'resolved'] as const).entries()) {
     addChat(status, status, '2026-01-10T20:00:00.000Z', 10 ** index);
   }

@@ -76,7 +76,7 @@ test.each([
   [{ status: 403, body: { error: 'Plano vencido' } }, 'Erro do servidor (403)', 'Plano vencido'],
   [{ status: 502, body: 'Bad gateway' }, 'Erro do servidor (502)', 'Erro do servidor (502)'],
 ])(
-  'importing a menu and creating a dish’s picture with AI both fail with an error message if the central server answers %j',
+  'AI menu import and AI picture creation fail with an error message if the central server answers %j',
   async (answer, menuError, pictureError) => {
     const { menu, pictures } = openAi(answer);
     await expect(menu.analyzeImages(photos)).rejects.toThrow(`Falha na análise das imagens: ${menuError}`);

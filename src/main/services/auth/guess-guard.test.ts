@@ -53,7 +53,7 @@ test('of 100 wrong PINs that are sent at once, three are checked and the others 
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test('a PIN typed on this computer never waits for the check of a PIN typed on a phone, or for a sign-in', async () => {
+test('a PIN typed on this computer is checked at once, even during a sign-in or a phone’s PIN check', async () => {
   let release = () => {};
   const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');

@@ -158,7 +158,7 @@ test('ingredients and past orders are kept when the menu from the cloud replaces
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test("replacing this computer's menu with the cloud's keeps the recipe and stock of a dish that is on both menus", () => {
+test('when the cloud’s menu replaces this computer’s, a dish that is on both menus keeps its recipe and stock', () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,
@@ -226,7 +226,7 @@ test("two dishes with the same name each get their own price when the cloud's me
   ]);
 });
 
-test('if staff keep this computer’s menu, its missing descriptions and pictures are filled in from the cloud’s menu', () => {
+test('when staff choose this computer’s menu over the cloud’s, dishes without a description or picture get the cloud’s', () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });
