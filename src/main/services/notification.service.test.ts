@@ -65,7 +65,7 @@ test('forty new orders at once show two desktop notices: the first order, then t
   ]);
 });
 
-test('staff who press the button for a test notice see and hear the notice, even if notices and sounds are switched off', async () => {
+test('a test notice is shown and heard even if staff have switched notices and sounds off', async () => {
   await save({ sounds: false, system: false });
   const announced = recordAnnouncements();
   await ipcDispatcher.dispatch('notification:test', 'new_message');

@@ -37,7 +37,7 @@ const addCustomer = (phone = '11988887777') => db.insert(customers).values({ nam
 const rowsOf = (table: string) => sqlite.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
 
 describe('creating an order', () => {
-  test('a new order is stored with its lines, customer and cash session, lowers the stock, and is announced to the screens', () => {
+  test('placing an order saves it, takes its dishes out of stock, and notifies all open screens', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const customer = addCustomer();
@@ -482,7 +482,7 @@ describe('payments and refunds after a session was closed', () => {
     expect(confirmed).toMatchObject({ finalCard: -40, finalDifference: 0 });
   });
 
-  test('a payment is refused while no cash session is open, and the closed session stays unchanged', () => {
+  test('a payment is refused while no cash session is open, and isn’t booked to the last closed session', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     expect(() => orderService.payOrder({ id, paymentMethod: 'cash' })).toThrow('CAIXA_FECHADO');
@@ -547,7 +547,7 @@ describe("an order from a waiter's phone", () => {
     expect(storedLines()).toEqual([]);
   });
 
-  test('an order from a waiter’s phone is refused without an open cash session, even if it belongs to a WhatsApp chat', () => {
+  test('a waiter’s phone can’t send an order while the register is closed, not even an order for a WhatsApp chat', () => {
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
     const ana = phoneOf(addWaiter('Ana', '1'));

@@ -7,7 +7,7 @@ test.each([
   ['file:///D:/ZarnFood/dist/splash.html', false],
   ['about:blank', false],
 ])(
-  'the splash page is recognised by its URL, whether the drive letter is a capital or not: %s gives %s',
+  'isSameFile ignores the case of the drive letter when it compares a URL with the splash page’s: %s gives %s',
   (url, expected) => {
     expect(isSameFile(url, 'file:///c:/ZarnFood/dist/splash.html')).toBe(expected);
   },

@@ -177,7 +177,7 @@ test.each([
   ['for another host name', { host: 'evil.example' }, 403], // DNS rebinding: the name resolves to this computer
   ['with the key and from our own page', {}, 101],
 ])(
-  'only the program’s own page with the right key can open a WebSocket to the server: %s',
+  'ZarnFood’s shell server accepts a WebSocket only from its own page with the right key: %s',
   async (_case, { key, origin, host }: { key?: string; origin?: string; host?: string }, status) => {
     const admitted = status === 101 || origin || host;
     const address = `127.0.0.1:${shell.port}`;

@@ -226,7 +226,7 @@ describe('orders', () => {
     ['in ZarnFood', 'confirmed', 2, ['confirm']],
     ['on 99Food’s tablet', 'new', 1, []],
   ] as const)(
-    'ZarnFood automatically confirms new 99Food orders unless the shop is set to accept them on 99Food’s tablet: accepted %s, status "%s"',
+    'ZarnFood confirms new 99Food orders by itself unless the shop accepts them on 99Food’s tablet: shop accepts orders %s, status "%s"',
     async (_place, status, method, actions) => {
       writeSetting('global_auto_confirm', true);
       await ninefoodService.setConfirmMethod({ method });
@@ -291,7 +291,7 @@ describe('disputes', () => {
   const answer = (what: string, action: 'accept' | 'reject', reason = '') =>
     ninefoodService.respondDispute({ disputeId: what, action, payload: { reason } });
 
-  test('a cancellation request that staff have refused is closed, and opens again only if the customer asks again', async () => {
+  test('a cancellation request that staff refused stays closed when the central server delivers the same request again', async () => {
     const order = place();
     await ordersPolling.poll();
     central.behave('/api/99food/events/ack', 'fail', 1);
@@ -446,7 +446,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
   });
 
-  test('after ZarnFood is reinstalled, it takes over a 99Food store from another computer only if staff ask for it', async () => {
+  test('if another computer is connected to the 99Food store, a reinstalled ZarnFood connects only after staff ask it to take over', async () => {
     await vi.waitFor(async () => {
       // Repeated, because requests of earlier pairings may still be running, and replace the other computer's mark.
       account.ninefoodKeeper = 'de outro';
@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('a 99Food store that is paired again stays on the central server, even if its earlier deletion there failed', async () => {
+  test('a 99Food store that is paired again isn’t removed from the central server by a retry of its failed deletion', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await vi.waitFor(() => expect(central.requests.map(({ method }) => method)).toContain('DELETE'));
@@ -486,7 +486,7 @@ describe('the store', () => {
     expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
   });
 
-  test('if 99Food withdraws ZarnFood’s permission and staff pair another store, the former store’s commission isn’t used for the new store', async () => {
+  test('a newly paired 99Food store doesn’t inherit the commission of the store that ZarnFood lost permission for', async () => {
     ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
     await losePermission();
     await ninefoodService.connect({ shopId: peer.pairing.shops[1]!.shopId });

@@ -14,7 +14,7 @@ test.each([
   [{ pay_method: 'OFFLINE', pay_channel: 1 }, 'cartão (POS)', 'pending'],
   [{}, '99food_online', 'paid'],
 ])(
-  'a 99Food order’s payment fields show how it is paid and whether it is paid already: %j means "%s", %s',
+  'the payment method and status of a 99Food order are read from its payment fields: %j gives "%s", %s',
   (payment, paymentMethod, paymentStatus) => {
     expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
   },
