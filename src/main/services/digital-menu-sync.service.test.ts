@@ -323,7 +323,7 @@ describe('the catalogue', () => {
     ]);
   });
 
-  test('large pictures are made smaller before the menu is uploaded', async () => {
+  test('large dish pictures are shrunk to 512 × 512 pixels before ZarnFood uploads them to the web menu', async () => {
     const [large, small] = [await picture('grande.png', 700, 600), await picture('pequena.png', 20, 20)];
     add('Atum', { imagePath: large });
     add('Milho', { imagePath: small });

@@ -76,7 +76,7 @@ test('an iFood order that the customer pays in cash adds nothing to iFood’s pa
   expect(payouts()).toEqual([]);
 });
 
-test('the restaurant gets separate payouts for iFood’s and 99Food’s orders', () => {
+test('ZarnFood records one expected payout for iFood’s orders and a separate one for 99Food’s orders', () => {
   for (const total of [100, 50]) {
     financialService.processIFoodOnlineOrder(order({ total }), CONFIG);
     const ninefoodOrder = order({ total, source: '99food', paymentMethod: '99food_online' });
@@ -114,7 +114,7 @@ test('a refund doesn’t change a payout that the restaurant has already receive
   expect(payouts()).toMatchObject([{ amount: 100, status: 'paid' }]);
 });
 
-test('after the restaurant has received a payout, new orders are added to the next payout', () => {
+test('after the restaurant has received a payout from iFood, new iFood orders are added to iFood’s next payout', () => {
   const [first, second] = [order(), order({ total: 50 })];
   financialService.processIFoodOnlineOrder(first, CONFIG);
   financialService.upsertRecord({ id: 1, status: 'paid' });
@@ -125,7 +125,7 @@ test('after the restaurant has received a payout, new orders are added to the ne
   ]);
 });
 
-test('an iFood refund is recorded as money taken from the open register only if ZarnFood has the order', () => {
+test('an iFood refund is recorded as a withdrawal from the open register only if its order is stored in ZarnFood', () => {
   order({ externalId: 'abcdefgh-1' });
   financialService.launchRefundAsCashout('abcdefgh-1', 10.5, session);
   financialService.launchRefundAsCashout('unknown', 3, session);

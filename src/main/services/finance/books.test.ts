@@ -81,7 +81,7 @@ async function fillBooks() {
   return { sold, payroll };
 }
 
-test('the books list each sale and expense in the month of its date, in local time', async () => {
+test('the books list sales and expenses from a month’s last evening in that month, not in the next one', async () => {
   const { sold } = await fillBooks();
   const { records, debug } = await entries();
   expect(records).toMatchObject([

@@ -240,7 +240,7 @@ describe('downloading', () => {
   );
 });
 
-test('if two items on iFood’s menu share a code, only one of our dishes gets the code when the menu is downloaded', async () => {
+test('downloading iFood’s menu suggests that staff change an item’s code if another item has the same code', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -280,7 +280,7 @@ test.each([
   ['iFood’s ids are stored with our dishes', false],
   ['iFood’s ids were lost in a restore', true],
 ])(
-  'iFood still lists two dishes as separate items when one dish’s code equals the other dish’s ZarnFood id: %s',
+  'iFood lists two dishes separately even if staff give one the other’s ZarnFood id as its code: %s',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -385,7 +385,7 @@ describe('uploading', () => {
     expect(itemAt('Calabresa').imagePath).not.toBe(photoAtIfood);
   });
 
-  test('two option groups of one dish that share a name stay separate when ZarnFood’s menu is uploaded to iFood and downloaded again', async () => {
+  test('option groups with the same name stay separate after their dish is uploaded to iFood and downloaded again', async () => {
     addCategory('Combos');
     const drink = (name: string) => ({ name: 'Bebida', minSelections: 1, items: [{ name }, { name: 'Água' }] });
     const extraGroups = [drink('Guaraná'), drink('Suco'), { name: 'Adicionais', items: [{ name: 'Ovo' }] }];
@@ -582,7 +582,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toMatchObject([{ price: { value: 60 } }]);
   });
 
-  test('sending a dish with a wrong iFood item id corrects the id, and creates no second item at iFood', async () => {
+  test('if ZarnFood has stored a wrong iFood id for a dish, the next upload corrects it without creating a duplicate', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const [item] = peer.catalog.items;
@@ -657,7 +657,7 @@ describe('many products at once', () => {
       50,
     ],
   ] as const)(
-    'a price adjustment changes either a dish’s general price or its iFood price, never both: %s',
+    'adjusting a dish’s general price leaves its iFood price unchanged, and the other way round: %s',
     async (_, adjustment, prices, charged) => {
       expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({
         success: true,
@@ -687,7 +687,7 @@ describe('many products at once', () => {
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
   });
 
-  test('if iFood refuses to switch off a category, ZarnFood switches it off anyway and queues the change for iFood', async () => {
+  test('if iFood refuses to switch off a category, its dishes go off sale in ZarnFood and the change is queued for iFood', async () => {
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
@@ -719,10 +719,10 @@ describe('many products at once', () => {
 
   test.each([
     ['each has the other’s code', () => [calabresa, margherita]],
-    ['both have Calabresa’s code', () => [calabresa, calabresa]],
+    ['both have the code of the dish that stays on sale', () => [calabresa, calabresa]],
     ['both have a code that no dish has in ZarnFood', () => ['PIZ', 'PIZ']],
   ])(
-    'taking Margherita off sale leaves Calabresa on sale, even if their codes at iFood are mixed up: %s',
+    'taking one dish off sale at iFood leaves another on sale, even if their codes are mixed up: %s',
     async (_, codesAtIfood) => {
       const [codeOfMargherita, codeOfCalabresa] = codesAtIfood().map(String);
       Object.assign(itemAt('Margherita'), { externalCode: codeOfMargherita, status: 'AVAILABLE' });
@@ -753,7 +753,7 @@ describe('many products at once', () => {
     },
   );
 
-  test('if staff change a dish while iFood is taking it off sale, the dish is queued for iFood again', async () => {
+  test('a dish that staff change while iFood is taking it off sale is queued to be sent to iFood again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -769,7 +769,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('if dish B gets dish A’s code while iFood is taking A off sale, B is queued for iFood again', async () => {
+  test('dish B is queued to be resent to iFood if it got dish A’s code while A was being taken off sale', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -820,7 +820,7 @@ test('when three new dishes are sent to iFood at once, their category is created
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('when staff switch a category on, its dishes that an earlier upload skipped are queued for iFood', async () => {
+test('dishes that weren’t uploaded to iFood because their category was off are queued when staff switch it on', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
@@ -831,7 +831,7 @@ test('when staff switch a category on, its dishes that an earlier upload skipped
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('switching off an empty category in ZarnFood leaves iFood’s category of the same name on sale', async () => {
+test('switching off an empty category leaves iFood’s category of that name on sale, which may hold another category’s dishes', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
