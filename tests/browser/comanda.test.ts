@@ -173,7 +173,7 @@ test('if a waiter corrects an order while their phone is offline, the kitchen ge
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 });
 
-test('a waiter who corrects an order while it is being sent can send the correction as an additional order', async () => {
+test('if a waiter corrects an order that is still being sent, the corrected order can be sent in addition to the first', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');

@@ -62,7 +62,7 @@ test('an order that is cancelled during preparation stays on the kitchen display
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('the kitchen display shows a cancelled order only once, even if an outdated order list arrives late', async () => {
+test('a cancelled order doesn’t appear twice on the kitchen display when an outdated order list arrives late', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {

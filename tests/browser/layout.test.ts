@@ -242,7 +242,7 @@ test('the header shows whether WhatsApp and the web menu are connected', async (
   }
 });
 
-test('staff can pause the web menu from the header, even while the web menu’s server doesn’t answer', async () => {
+test('staff can pause the web menu from the header while the web menu isn’t connected', async () => {
   await page.locator('header ::-p-text(Cardápio OFF)').click();
   await see('não está respondendo');
   await answer({});

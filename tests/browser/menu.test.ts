@@ -197,7 +197,7 @@ test('support staff can unlock their tools with ten clicks on “Analisar com IA
   await element('Gerar Imagens IA').wait();
 });
 
-test('support staff can let the AI generate missing photos of products', async () => {
+test('products without a photo get one from the AI when ZarnFood’s support staff press "Gerar Imagens"', async () => {
   await press('Gerar Imagens IA');
   await see('Custo estimado: R$\u00a00,25');
   await press('Gerar Imagens');

@@ -64,7 +64,7 @@ test('saving the service fee keeps the delivery fees that another window has cha
   });
 });
 
-test('an open bill is updated when another window changes the service fee', async () => {
+test('a bill shown in one window is updated when the service fee changes in another window', async () => {
   await ask('cash:open', { pin: '1234', initialFloat: 0 });
   await ask('tables:generate', 5);
   const pizza = { productId: null, productName: 'Pizza', unitPrice: 50, quantity: 1 };

@@ -28,7 +28,7 @@ test.each([
   },
 );
 
-test('the absolute path of a picture or sound file is converted to a path relative to the data folder', () => {
+test('a picture’s absolute path becomes a media:// address, and a sound file’s becomes relative to the data folder', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
   expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
@@ -62,8 +62,11 @@ test.each([
   ['.jpeg2', '.jpg'],
   ['', '.jpg'],
   ['/../x', '.jpg'],
-])('a picture keeps a valid file extension; an invalid one becomes .jpg: "%s" becomes "%s"', (given, stored) => {
-  const file = resolvePhysicalPath(saveImageWithHash(Buffer.from(given), 'logos', given));
-  expect(file.slice(file.lastIndexOf('.'))).toBe(stored);
-  expect(existsSync(file)).toBe(true);
-});
+])(
+  'a picture is saved with its own file extension, or with .jpg if that extension is invalid: "%s" becomes "%s"',
+  (given, stored) => {
+    const file = resolvePhysicalPath(saveImageWithHash(Buffer.from(given), 'logos', given));
+    expect(file.slice(file.lastIndexOf('.'))).toBe(stored);
+    expect(existsSync(file)).toBe(true);
+  },
+);

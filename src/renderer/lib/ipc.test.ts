@@ -29,7 +29,7 @@ test.each([
   ['{"error":"Não autorizado"}', 401, 'Não autorizado'],
   ['<html>Bad Gateway</html>', 502, 'IPC Web Fallback falhou'],
 ])(
-  'in a browser, a failed request throws the server’s error message or a general one: %j with the status %d gives "%s"',
+  'a failed request in a browser throws an error that fits the server’s answer: %j with the status %d gives "%s"',
   async (body, status, message) => {
     answerWith(body, status);
     await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);

@@ -24,6 +24,6 @@ test.each([
   expect(parseTypedMoney(text)).toBe(reais);
 });
 
-test('1234.5 reais are shown as "R$ 1.234,50"', () => {
+test('an amount of money is shown in the Brazilian format, with two decimals: 1234.5 reais as "R$ 1.234,50"', () => {
   expect(formatMoney(1234.5).replace(/\s/g, ' ')).toBe('R$ 1.234,50');
 });

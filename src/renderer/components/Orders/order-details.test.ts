@@ -81,7 +81,7 @@ test('an order with missing or invalid discount data shows no discounts', () => 
 
 const ifoodOrder = { source: 'ifood', externalId: 'abc-123456' } as Order;
 
-test("an iFood order is shown with iFood's short order number from its notes", () => {
+test('an iFood order is shown with the short order number that stands in its notes', () => {
   expect(externalNumber({ ...ifoodOrder, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
 });
 

@@ -14,7 +14,7 @@ test.each([
   ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
   ['UNKNOWN', null, 'history'],
 ] as const)(
-  'a dispute appears only in the list that fits its status and deadline: at 20:00, status %s, deadline %s, list %s',
+  'a dispute is listed either as active or in the history, by status and deadline: at 20:00, status %s, deadline %s, list %s',
   (status, expiresAt, list) => {
     const disputes = [dispute({ status, expiresAt })];
     expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
@@ -34,7 +34,7 @@ test.each(['#12', 'b2c3', 'jose', 'fria'])(
   },
 );
 
-test('a space in a searched order number isn’t ignored: "#1 2" doesn’t find the dispute about order 12', () => {
+test('searching the disputes for "#1 2", with a space, doesn’t find the dispute about order 12', () => {
   expect(filterDisputes([coldPizza], { search: '#1 2', isHistory: false }, now)).toEqual([]);
 });
 

@@ -18,7 +18,7 @@ test.each([
   expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
 });
 
-test('with automatic confirmation on, the order board shows the column "Novo" only for orders that staff must still confirm', () => {
+test('the order board hides the column "Novo" if its only new order is already being confirmed automatically', () => {
   const showsNew = (fields: object) => boardColumns([order({ status: 'new', ...fields })], true).includes('new');
   expect(showsNew({})).toBe(true);
   expect(showsNew({ isBeingConfirmed: true })).toBe(false);

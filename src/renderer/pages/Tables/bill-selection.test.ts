@@ -38,7 +38,7 @@ test.each([
   },
 );
 
-test('if 0.6 of a dish is still unpaid, staff can select either all of that 0.6 for payment or nothing', () => {
+test('staff can select the unpaid 0.6 of a dish for payment only as a whole', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -46,7 +46,7 @@ test('if 0.6 of a dish is still unpaid, staff can select either all of that 0.6 
   expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
 });
 
-test('a dish counts as fully paid if 0.9999 of it is paid', () => {
+test('a dish counts as fully paid if 0.9999 of it is paid, as after three payments of 0.3333', () => {
   expect(openItems([orderOf({ unitPrice: 5, paidQuantity: 0.9999 })])).toEqual([]);
 });
 
@@ -63,7 +63,7 @@ test('the service fee is calculated after the discount has been subtracted', () 
   expect(totalsOf([thirdOfDish], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
 });
 
-test('a discount that is higher than one guest’s payment also lowers the rest of the bill', () => {
+test('if a discount exceeds one guest’s payment, the unused part is taken off the rest of the bill', () => {
   // This payment uses 10 of the discount of 50. The rest of it covers the 20 that are left.
   const charges = { serviceFeePercent: 10, discount: 50, billDiscount: 50 };
   expect(totalsOf([thirdOfDish], charges)).toMatchObject({ due: 0, left: 0 });
