@@ -130,7 +130,7 @@ test('a delivery receipt fits narrow paper and shows items, payment and address'
   `);
 });
 
-test("an iFood receipt shows iFood's order number and amounts, and who pays for the discounts", async () => {
+test('the printed receipt of an iFood order shows iFood’s order number, iFood’s totals and who pays for the discounts', async () => {
   const benefit = {
     sponsorshipValues: [
       { name: 'IFOOD', value: 4 },
@@ -596,7 +596,7 @@ test('when ZarnFood starts, it connects the kitchen’s printer only if the sett
   expect(connected()).toEqual([true, true]);
 });
 
-test('the kitchen’s printer is connected when staff choose two printers, and disconnected when they choose one', async () => {
+test('switching to two-printer mode connects the kitchen’s printer, and switching back to one-printer mode disconnects it', async () => {
   writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
   await printers.setPrinterMode('dual');
   expect(connected()).toEqual([true, true]);

@@ -258,7 +258,7 @@ describe('invoices', () => {
   const rice = { code: '001', name: 'ACUCAR &amp; CIA\n 5KG', quantity: 2, cost: 3.1234567891, barcode: '789100' };
   const soda = { code: '002', name: 'Refrigerante', quantity: 12, cost: 4, unit: 'UN' };
 
-  test('reading an invoice returns its taxes and a matching product for each line, and stores nothing', () => {
+  test('previewing a supplier’s invoice shows its taxes and suggests a product for each line, without storing anything', () => {
     const byCode = addProduct('Gasosa', { externalCode: '002' });
     const byName = addProduct('Açúcar & Cia 5kg especial');
     const invoice = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda] }));

@@ -40,7 +40,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert> = {
     .get().id;
 }
 
-test('reports count a sale on its date in the restaurant’s time zone, whichever date format it is stored in', async () => {
+test('reports count a sale on the restaurant’s local date, whether its time is stored as SQL or as ISO text', async () => {
   sell('2026-03-10 02:59:59', { total: 1 }); // 23:59:59 on March 9 in São Paulo
   sell('2026-03-10T03:00:00.000Z', { total: 2 });
   sell('2026-03-11 02:59:59', { total: 4 });
@@ -232,7 +232,7 @@ test('the report shows a cash session as exact if the counted money is wrong by 
   ]);
 });
 
-test("the cash report shows iFood's refunds separately, and also includes them in the total of withdrawals", async () => {
+test('the cash report counts a refund through iFood as a withdrawal and also shows it separately', async () => {
   const session = { openedBy: 'Ana', openedAt: NOW.toISOString() };
   const { id: sessionId } = db.insert(cashSessions).values(session).returning().get();
   const cashout = { sessionId, type: 'cashout' } as const;

@@ -287,7 +287,7 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(81);
   });
 
-  test('saving only the added ingredients of a recipe keeps the others, but saving the whole recipe replaces all its ingredients', async () => {
+  test('saving only a recipe’s changes keeps its other ingredients, while saving the whole recipe replaces them all', async () => {
     registerStockHandlers();
     const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
     const save = (productId: number, items: object[], only?: 'changes') =>

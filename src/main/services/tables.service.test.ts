@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('when guests pay for one order of a table, discounts given on the table’s other orders can be deducted too', () => {
+  test('guests who pay for one order of a table can also use the discounts of the table’s other orders', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });

@@ -169,7 +169,7 @@ test.each([
   ['a sign-in with a wrong PIN', 'POST /auth', 401, 'PIN inválido', { pin: '1' }],
   ['a body of 600 KB', 'POST /orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
 ])(
-  'ZarnFood’s server refuses invalid requests: %s (%s) gets the status %d',
+  'the server for waiters’ phones and other devices refuses invalid requests: %s (%s) gets the status %d',
   async (_case, call, status, error, body) => {
     const [method, path] = call.split(' ') as [string, string];
     const answer = await ask(method, path, body);
@@ -342,7 +342,7 @@ test.each([
   },
 );
 
-test('a waiter’s phone that stops receiving events is disconnected, and the other phones still get their events', async () => {
+test('a waiter’s phone that no longer reads its events is disconnected, while the other phones still get theirs', async () => {
   const listen = async (): Promise<Socket> => {
     const socket = connect(waiterService.getPort(), '127.0.0.1');
     socket.write(`GET /api/events HTTP/1.1\r\nHost: 127.0.0.1:${waiterService.getPort()}\r\n\r\n`);

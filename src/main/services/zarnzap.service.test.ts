@@ -120,7 +120,7 @@ describe('messages from customers', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(5);
   });
 
-  test('a new customer gets the photos of the menu, even if the file of one photo is missing', async () => {
+  test('a new customer who writes on WhatsApp gets the photos of the menu, except one whose file is missing', async () => {
     mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
     writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
     writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
@@ -141,7 +141,7 @@ describe('messages from customers', () => {
     expect(heard().slice(2)).toEqual([link!.content]);
   });
 
-  test('a customer who writes again after ordering in the chat isn’t greeted a second time', async () => {
+  test('a customer who writes again after a sale gets an ordinary reply in the chat, not the welcome message', async () => {
     const id = await greet();
     conversationService.clearSession(id); // as the screen does after a sale
     expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
@@ -154,7 +154,7 @@ describe('messages from customers', () => {
     expect(heard()[2]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
   });
 
-  test('an order in a customer’s first message is placed right after the greeting', async () => {
+  test('if a customer’s first WhatsApp message is a complete order, ZarnFood greets the customer and then places the order', async () => {
     restaurant.addProduct();
     whatsapp.write(phone, { text: '1 Pizza, pix, vou buscar, confirmo' });
     await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
@@ -174,7 +174,7 @@ describe('messages from customers', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
-  test('when a customer deletes a corrected message, both versions are removed and neither is answered', async () => {
+  test('if a customer deletes an edited WhatsApp message, both versions leave the chat and the AI attendant answers neither', async () => {
     restaurant.addProduct();
     await greet();
     central.requests.length = 0;
@@ -192,7 +192,7 @@ describe('messages from customers', () => {
     expect(chat().unreadCount).toBe(4);
   });
 
-  test('a customer who deletes the message with their order is still told that the order was placed', async () => {
+  test('a customer who deletes the message that confirmed their order is still told that the order was placed', async () => {
     restaurant.addProduct();
     await greet();
     whatsapp.behave('/messages', 'fail', 1);
@@ -319,7 +319,7 @@ describe('messages from customers', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?');
   });
 
-  test('an order that a customer confirms while the AI attendant is off isn’t placed, not even after the attendant is on again', async () => {
+  test('the AI attendant never places an order that a customer confirmed while the attendant was off', async () => {
     const pizza = restaurant.addProduct();
     const id = await greet();
     changeSession(id, { cart: [line(pizza)] });
@@ -339,7 +339,7 @@ describe('messages from customers', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
-  test('after the AI attendant was switched off and on again, it takes a chat back at the customer’s next message', async () => {
+  test('once the AI attendant is switched on again, it answers the next message in a chat that had been handed to staff', async () => {
     restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
     const base64 = Buffer.from('Abrem hoje?').toString('base64');
@@ -357,7 +357,7 @@ describe('messages from customers', () => {
     expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
   });
 
-  test('a WhatsApp message written before a backup restore but received after it goes to staff, not to the AI attendant', async () => {
+  test('after a backup is restored, a WhatsApp message written before the restore goes to staff, not to the AI attendant', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
@@ -516,7 +516,7 @@ describe('orders of the attendant', () => {
     expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
   });
 
-  test('if an order becomes ready while a customer confirms it again, the AI attendant says that it can’t be changed', async () => {
+  test('the AI attendant says that an order can’t be changed if it became ready while the attendant was answering', async () => {
     restaurant.addProduct();
     await greet();
     await say('1 Pizza, pix, vou buscar, confirmo');
@@ -675,7 +675,7 @@ describe('orders of the attendant', () => {
     expect(getSession(conversationId).state.orderData).toBeUndefined();
   });
 
-  test('a chat in which a customer orders twice is closed only after the second delivery', async () => {
+  test('a chat in which a customer orders twice is closed only when both orders have been delivered', async () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     place({ items: [{ productId }] });
@@ -691,7 +691,7 @@ describe('orders of the attendant', () => {
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
   });
 
-  test('a chat stays open after the delivery if staff have begun the customer’s next order in the cart', async () => {
+  test('a customer’s chat stays open after a delivery if its cart already contains the customer’s next order', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();
     place({ items: [{ productId: pizza.id }] });
@@ -926,7 +926,7 @@ describe('staff and the attendant', () => {
     }
   });
 
-  test('if nobody reads a message that came while the AI attendant was off, staff are called half an hour later', async () => {
+  test('staff are alerted after half an hour if nobody has read a message that came while the AI attendant was off', async () => {
     restaurant.addProduct();
     await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1004,7 +1004,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant answers a customer’s next message after staff switched it off while it was answering, and then on again', async () => {
+  test('if staff switch the AI attendant off while it is answering, and then on again, it still answers the customer’s next message', async () => {
     restaurant.addProduct();
     const id = await greet();
     restaurantService.update({ aiEnabled: false });
@@ -1117,7 +1117,7 @@ describe('staff and the attendant', () => {
     },
   );
 
-  test('the AI attendant answers a customer who replies to a staff message after the chat was closed', async () => {
+  test('when staff close a chat and the customer then replies to their last message, the AI attendant answers', async () => {
     const conversationId = await greet();
     await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
@@ -1185,7 +1185,7 @@ describe('staff and the attendant', () => {
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(2);
   });
 
-  test('a chat message that staff send again after WhatsApp’s confirmation was lost reaches the customer only once', async () => {
+  test('a customer gets a chat message only once if staff resend it after WhatsApp’s confirmation was lost', async () => {
     const conversationId = await greet();
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
     whatsapp.loseAnswers(1);
@@ -1240,7 +1240,7 @@ describe('staff and the attendant', () => {
     ['a chat that staff have taken over stays open', 'active', { status: 'active' }],
     ['a chat that waits for staff stays open', 'transferred', { status: 'transferred' }],
   ])(
-    'a chat is closed after 20 minutes without messages only if the AI attendant has answered the customer’s last message: %s',
+    'an idle chat closes after 20 minutes only if the AI attendant answered the customer’s last message: %s',
     async (_which, status, idle) => {
       await leaveIdle(idle);
       expect(chat().status).toBe(status);

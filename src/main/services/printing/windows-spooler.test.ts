@@ -91,7 +91,7 @@ test.each([
   ['"Balcão"', false],
   ['null', true], // staff may be installing a printer right now
 ])(
-  'ZarnFood asks Windows for its printers again only if none were found the first time (found: %s, asked again: %s)',
+  'listing the printers a second time asks Windows again only if the first time found none (found: %s, asked again: %s)',
   async (answer, isAskedAgain) => {
     const { spooler, runs } = windows(() => answer);
     await spooler.listPrinters();

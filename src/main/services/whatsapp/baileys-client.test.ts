@@ -122,7 +122,7 @@ test.each<[string, object | null, object, object?]>([
     { type: 'text' },
   ],
 ])(
-  'ZarnFood reads the right text, file or deletion from a received WhatsApp message: %s',
+  'ZarnFood recognises what a received WhatsApp message contains, be it a text, a file or the deletion of another message: %s',
   async (_what, message, said, key) => {
     expect([await read(message, key)].flat()).toMatchObject([said]);
   },
