@@ -110,7 +110,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
   });
 
-  test('an option’s separate prices for iFood and 99Food are kept until its general price changes', () => {
+  test('changing an option’s general price removes its separate prices for iFood and 99Food, while other changes keep them', () => {
     const own = { price: 5, ifoodPrice: 6, ninefoodPrice: 7 };
     const everywhere = (price: number) => ({ price, ifoodPrice: null, ninefoodPrice: null });
     const create = () => {
@@ -230,7 +230,7 @@ test('a dish can’t get the code of another dish', () => {
   add({ externalCode: 'X-1', productType: 'ingredient' }); // allowed: ingredients have their suppliers' codes
 });
 
-test('staff can’t give a dish the code that they typed for another dish, even if that code is the other dish’s id', () => {
+test('staff can’t give a dish a code that another dish already has, even if it equals that other dish’s id', () => {
   const { id } = add({ name: 'Suco' });
   menuService.updateProduct({ id, externalCode: String(id) });
   expect(() => add({ externalCode: String(id) })).toThrow('já é de Suco');
@@ -243,7 +243,7 @@ test('if two dishes already have the same code, staff can still change a dish’
   expect(menuService.updateProduct({ id, externalCode: 'X-1', price: 7 })).toMatchObject({ price: 7 });
 });
 
-test('when a menu is imported, a dish keeps the code that staff typed, even if it equals another dish’s id', () => {
+test('importing a menu keeps the external code that staff typed for a dish, even if another dish’s id is the same', () => {
   const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
   const code = String(margherita.id);
   const store = (id: number, externalCode: string) =>
@@ -268,7 +268,7 @@ test('if one product in a bulk change is invalid, none of the products is change
   expect(queued()).toEqual([]);
 });
 
-test('changing several products at once saves every change, and marks the products to be sent to the web menu', () => {
+test('changing several products at once saves every change and queues the products for upload to the web menu', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();
   menuService.batchQuickUpdate([

@@ -307,7 +307,7 @@ test.each([
   ['delivering', 'delivering', 8],
   ['delivered', 'delivered', 8],
 ] as const)(
-  'if iFood refuses a cancellation by staff, ZarnFood undoes it: status "%s" before the cancellation, "%s" after the refusal',
+  'if iFood refuses a cancellation by staff, the order is no longer cancelled: status "%s" before the cancellation, "%s" after the refusal',
   async (before, after, stock) => {
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
@@ -468,7 +468,7 @@ test.each([
   ['confirming an order that is on its way', 'DISPATCHED', 'confirmed'],
   ['sending out a cancelled order', 'CANCELLED', 'delivering'],
 ] as const)(
-  'updateOrderStatus() returns "accepted" if iFood refuses a status change that is no longer needed: %s',
+  'a status that iFood refuses counts as accepted if the order at iFood already has it or a later one: %s',
   async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('accepted');
   },
@@ -479,7 +479,7 @@ test.each([
   ['confirming an order without a status', undefined, 'confirmed'],
   ['cancelling a delivered order', 'CONCLUDED', 'cancelled'], // staff must solve this on iFood's own page
 ] as const)(
-  'updateOrderStatus() returns "refused" if iFood rejects a status that its order hasn’t reached: %s',
+  'updateOrderStatus() returns "refused" if iFood rejects the new status and the order there has neither it nor a later one: %s',
   async (_, there, status) => {
     expect(await sendRefusedStatus(there, status)).toBe('refused');
   },

@@ -97,7 +97,7 @@ test('an iFood store stays connected to its first computer until staff take the 
   account.ifoodSession!.keeper = keeper;
 });
 
-test('once the central server is reachable again, staff are told that their iFood store is connected on another computer', async () => {
+test('if the central server is unreachable at startup, staff are told later that their iFood store is connected on another computer', async () => {
   account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
   central.behave(COPY, 'fail');
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

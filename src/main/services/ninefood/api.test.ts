@@ -20,7 +20,7 @@ test.each([
   [[503, 404, 200], [3, 6], 10001],
   [[400, 400, 400], [3, 6], 10001],
 ] as const)(
-  'a request to 99Food is retried after an error, but at most twice: the responses are %j',
+  'ZarnFood repeats a failed request to 99Food at most twice if 99Food responds with %j',
   async (statuses, pauses, errno) => {
     answers(...statuses);
     const response = await fetchWithRetryNineFood('https://99food.example/x');
@@ -29,7 +29,7 @@ test.each([
   },
 );
 
-test('a request to 99Food fails after three failed tries', async () => {
+test('a request to 99Food is given up with an error after 99Food has answered HTTP 503 three times', async () => {
   answers(503, 503, 503);
   await expect(fetchWithRetryNineFood('https://99food.example/x')).rejects.toThrow('HTTP Error 503');
 });

@@ -49,7 +49,7 @@ test('an option that staff delete and add again with the same name keeps its id 
   expect(options[1]!.id).toBe(getDeterministicUUID(`ifood-extra-${before.id}-mel`));
 });
 
-test('each photo of a dish or an option is sent to iFood twice, in the fields `image` and `imagePath`', () => {
+test('the data sent to iFood names the photo of each dish and option in both `image` and `imagePath`', () => {
   const extras = [{ name: 'Mel', imagePath: 'mel.png' }];
   const { id } = menuService.createProduct({ categoryId: 1, name: 'Açaí', price: 10, imagePath: 'açaí.png', extras });
   const images = new Map(['açaí.png', 'mel.png'].map((picture) => [picture, `loja/${picture}`]));

@@ -150,7 +150,7 @@ describe('uploading', () => {
     expect(status).toBe(2);
   });
 
-  test('a dish that sells out during a photo upload goes off sale at 99Food before the menu is uploaded', async () => {
+  test('a dish that sells out while photos are uploaded to 99Food goes off sale there without waiting for the menu upload', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     const [{ id }] = [add(), add({ imagePath }), add({ imagePath })] as const;
@@ -274,7 +274,7 @@ describe('single changes', () => {
     ['99Food refuses the menu', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
     ['99Food doesn’t answer', 'fail', UNREACHABLE], // the code makes the queue retry soon
   ] as const)(
-    'the error says why 99Food refused a new dish, even if the fallback upload of the whole menu fails too: %s',
+    'when 99Food refuses a new dish, the error gives 99Food’s reason, even if uploading the whole menu instead also fails: %s',
     async (_how, behaviour, code) => {
       const { id } = add({ name: 'Bolo' });
       peer.behave('/v3/item/item/upload', behaviour);
@@ -304,7 +304,7 @@ describe('single changes', () => {
     },
   );
 
-  test('a new price or name from ZarnFood doesn’t undo other changes that staff have made on 99Food’s own page', async () => {
+  test('sending 99Food a dish’s new price or a category’s new name keeps the changes that staff made on 99Food’s website', async () => {
     menuService.updateProduct({ id: burger.id, imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     await pass();
     const [item, category] = [itemAt(burger.id), peer.catalog.menu.categories[0]!];
@@ -379,7 +379,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     await pass();
   });
 
-  test('ZarnFood sends no new names or prices to 99Food until staff choose between ZarnFood’s menu and 99Food’s', async () => {
+  test('ZarnFood sends no new names or prices to 99Food until staff choose which of the two menus to keep', async () => {
     const before = structuredClone(peer.catalog.menu);
     expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
@@ -415,7 +415,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
   });
 
-  test('once ZarnFood has every dish that 99Food has, staff no longer have to choose which menu to keep', async () => {
+  test('once 99Food drops the only dish that ZarnFood lacks, staff no longer have to choose which menu to keep', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // without queueing it
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
@@ -448,7 +448,7 @@ describe('a store that had a menu at 99Food before it was paired', () => {
     Object.assign(second!, { app_item_id: '99', status: 2 });
   }
 
-  test('if 99Food only has an older version of ZarnFood’s menu, staff aren’t asked which of the two menus to keep', async () => {
+  test('staff aren’t asked which menu to keep if 99Food’s menu came from ZarnFood and its only additional dish is off sale', async () => {
     renumberMenu(calabresa);
     retryAll();
     await pass();
@@ -564,7 +564,7 @@ describe('after our menu was uploaded', () => {
   });
 });
 
-test('an automatic upload of our menu keeps the changes that staff have made on 99Food’s own page', async () => {
+test('an automatic menu upload to 99Food doesn’t undo the changes that staff have made on 99Food’s own page', async () => {
   addCategory('Lanches');
   const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
   await catalog.syncLocalToNinefood();
@@ -629,7 +629,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('while 99Food processes our uploaded menu, ZarnFood doesn’t change a dish in 99Food’s old menu that has our dish’s id', async () => {
+test('while 99Food still processes an uploaded menu, ZarnFood changes nothing in 99Food’s old menu', async () => {
   addCategory('Lanches');
   const { id } = add({ available: false });
   peer.catalog.fillWithSample();
@@ -641,7 +641,7 @@ test('while 99Food processes our uploaded menu, ZarnFood doesn’t change a dish
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('if a new dish is uploaded while ZarnFood’s menu is replacing 99Food’s menu, the old dishes don’t come back at 99Food', async () => {
+test('99Food’s old dishes stay deleted after ZarnFood’s menu replaces them, even if a new dish is uploaded meanwhile', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
@@ -682,7 +682,7 @@ describe('downloading', () => {
     expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
   });
 
-  test('an option group that staff delete in ZarnFood after downloading 99Food’s menu also disappears from the dish at 99Food', async () => {
+  test('deleting a downloaded option group in ZarnFood also removes it from the dish at 99Food', async () => {
     await catalog.downloadCatalogFromNinefood();
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
     menuService.updateProduct({ id, extraGroups: extraGroups.slice(0, 1) });
@@ -690,7 +690,7 @@ describe('downloading', () => {
     expect(itemAt(id).app_modifier_group_ids).toEqual([`MG_${extraGroups[0]!.id}`]);
   });
 
-  test('each dish from 99Food is matched with ours by id first, then by name, and never with an ingredient', async () => {
+  test('a dish from 99Food is matched with the ZarnFood dish that has the same id, or otherwise the same name', async () => {
     const id = addCategory('Lanches');
     const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
     const flour = add({ name: 'X-Salada', productType: 'ingredient' });
@@ -745,7 +745,7 @@ describe('downloading', () => {
     },
   );
 
-  test('downloading 99Food’s menu keeps the option limits that were set in ZarnFood if 99Food has none', async () => {
+  test('if 99Food has no minimum and maximum for an option group, downloading its menu keeps the limits set in ZarnFood', async () => {
     addCategory('Lanches');
     const limits = { minSelections: 2, maxSelections: 4 };
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
@@ -754,7 +754,7 @@ describe('downloading', () => {
     expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
   });
 
-  test('the first upload of our menu keeps 99Food’s option prices, except those that staff changed in ZarnFood after connecting the store', async () => {
+  test('the first menu upload to 99Food overwrites only the option prices that staff changed after connecting the store', async () => {
     addCategory('Lanches');
     const items = [
       { name: 'Brioche', price: 1 },
@@ -783,7 +783,7 @@ describe('downloading', () => {
     expect(menuService.getProducts()).toEqual(before);
   });
 
-  test('when ZarnFood replaces its menu with 99Food’s, it queues a comparison of its new menu with iFood’s', async () => {
+  test('after ZarnFood takes over 99Food’s menu, it queues a check for differences between the new menu and iFood’s', async () => {
     addCategory('Massas');
     const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
     add({ name: 'Nhoque' });
