@@ -62,7 +62,7 @@ test('if the program’s first start failed halfway, the next start creates no s
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('migration 0055 empties a merged backup’s list of changed ids if no order or message id changed', async () => {
+test('migration 0055 corrects the record of a backup that claims changed ids although none have changed', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);

@@ -30,7 +30,7 @@ test('a customer without a name gets one when their phone number is registered a
   expect(named).toEqual({ ...unnamed, name: 'Bia' });
 });
 
-test('registering a known phone number under another name leaves the customer unchanged if register() is told to check the name', () => {
+test('a customer can be protected from being renamed when their phone number is registered again', () => {
   const named = customerService.register({ phone: '11', name: 'Bia' });
   const refused = customerService.register({ phone: '11', name: 'Bianca', notes: 'Sem cebola' }, 'name');
   expect(refused).toEqual({ ...named, hasOtherName: true });

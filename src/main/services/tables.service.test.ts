@@ -149,7 +149,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('guests who pay for one order of a table can also use the discounts of the table’s other orders', () => {
+  test('guests who pay only a part of a table’s bill can use the discount of the whole table', () => {
     const items = [juice]; // R$ 30.00 in each of the two orders
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });

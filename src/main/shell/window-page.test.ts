@@ -24,7 +24,7 @@ test("iFood's pages open in the user's usual browser", async () => {
   expect(inProgram).toEqual([]);
 });
 
-test('a page whose address only resembles iFood’s opens in ZarnFood’s own window, not in the user’s usual browser', async () => {
+test('only iFood’s real pages open in the user’s browser, not pages with a similar address', async () => {
   const { page, inUsualBrowser, inProgram } = await openPageWithLink();
   await page.evaluate(`void window.open('about:blank#notifood.com.br')`);
   await expect.poll(() => inProgram).toHaveLength(1);

@@ -468,7 +468,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBeUndefined();
   });
 
-  test('a 99Food store that is paired again isn’t removed from the central server by a retry of its failed deletion', async () => {
+  test('a 99Food store stays connected if staff disconnect it while the central server is down, and then connect it again', async () => {
     central.behave(COPY, 'fail');
     ninefoodService.disconnect();
     await vi.waitFor(() => expect(central.requests.map(({ method }) => method)).toContain('DELETE'));

@@ -769,7 +769,7 @@ describe('many products at once', () => {
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
   });
 
-  test('dish B is queued to be resent to iFood if it got dish A’s code while A was being taken off sale', async () => {
+  test('if a dish gets another dish’s code during a change at iFood, the dish is sent to iFood again', async () => {
     const another = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });

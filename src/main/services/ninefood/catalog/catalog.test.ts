@@ -629,7 +629,7 @@ test('uploading our menu with the button "Subir Catálogo" deletes the dishes th
   expect(itemAt('c')).toBeUndefined();
 });
 
-test('while 99Food still processes an uploaded menu, ZarnFood changes nothing in 99Food’s old menu', async () => {
+test('while 99Food is processing a new menu, the dishes on its old menu stay unchanged', async () => {
   addCategory('Lanches');
   const { id } = add({ available: false });
   peer.catalog.fillWithSample();
@@ -641,7 +641,7 @@ test('while 99Food still processes an uploaded menu, ZarnFood changes nothing in
   expect(peer.catalog.menu).toEqual(before);
 });
 
-test('99Food’s old dishes stay deleted after ZarnFood’s menu replaces them, even if a new dish is uploaded meanwhile', async () => {
+test('after ZarnFood’s menu has replaced 99Food’s, the next upload doesn’t bring the old dishes back', async () => {
   addCategory('Lanches');
   add();
   peer.catalog.fillWithSample();
