@@ -2,6 +2,14 @@ import type Database from 'better-sqlite3';
 
 import { findPossibleOffsets, type IdOffsetsByTable, updateBackupMarks } from './backup-marks';
 
+/*
+ * Two computers may both have sold an order 101. When the backup of one is restored on the other, the backup's order 101
+ * keeps its number, and this computer's order 101 gets a free one, such as 151.
+ *
+ * In the SQL, `backup` is the backup, `original` is this computer's database, and `present` collects this computer's
+ * rows under their new numbers.
+ */
+
 const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',

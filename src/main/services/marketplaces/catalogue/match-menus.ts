@@ -21,6 +21,11 @@ import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findGroupOfUngroupedExtras, pairByName } from './product-writer';
 
+/*
+ * Finds out which dish on a marketplace's menu is which dish in ZarnFood. Example: a "Calabresa" costs 55 at iFood, and
+ * 50 in ZarnFood. `matchMenus` recognises it by its name, and each menu keeps its price.
+ */
+
 type Pair = [ListedProduct, Product];
 
 interface MatchOptions {
