@@ -95,11 +95,11 @@ test.each([
       'ifood product 1 upsert',
       'ifood product 2 delete',
       'ninefood all 0 upsert',
-      'ninefood listing 0 upsert', // matching 99Food's menu with ours is still to be done
+      'ninefood listing 0 upsert', // matching 99Food's menu with ZarnFood's is still to be done
       'ninefood product 1 upsert',
     ];
-    // If the present menu can't be read, nobody knows what has changed: the marketplaces' menus are matched with ours
-    // again.
+    // If the present menu can't be read, nobody knows what has changed: the marketplaces' menus are matched with
+    // ZarnFood's again.
     const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
     expect(told).toEqual(isDamaged ? listings : changes);
     const whole =

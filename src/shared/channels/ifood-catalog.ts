@@ -8,11 +8,14 @@ export interface UploadedMenu {
 }
 
 export interface IFoodCatalogChannels {
-  /** Adds dishes from iFood's menu that are missing in ours. If `wipeLocal` is true, iFood's menu replaces ours. */
+  /**
+   * Adds dishes from iFood's menu that are missing in ZarnFood's. If `wipeLocal` is true, iFood's menu replaces
+   * ZarnFood's.
+   */
   'ifood:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
-  /** Replaces iFood's menu with ours. */
+  /** Replaces iFood's menu with ZarnFood's. */
   'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
   /** Deprecated. Use `ifood:uploadCatalog`, it does the same. */
   'ifood:syncCatalog': () => Outcome<UploadedMenu>;

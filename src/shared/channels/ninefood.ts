@@ -93,9 +93,12 @@ export interface NineFoodChannels {
    */
   '99food:simulateOrder': () => Outcome<{ orderId: string }>;
 
-  /** Replaces 99Food's menu with ours. */
+  /** Replaces 99Food's menu with ZarnFood's. */
   '99food:syncCatalog': () => Outcome;
-  /** Adds dishes from 99Food's menu that are missing in ours. If `wipeLocal` is true, 99Food's menu replaces ours. */
+  /**
+   * Adds dishes from 99Food's menu that are missing in ZarnFood's. If `wipeLocal` is true, 99Food's menu replaces
+   * ZarnFood's.
+   */
   '99food:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;

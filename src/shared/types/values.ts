@@ -108,9 +108,10 @@ export const CHANGED = {
   optionsOffSale: 1024,
 } as const;
 export const MENU_MATCH = {
-  // When the marketplace's menu is matched with ours, keep the special prices that staff have set for this marketplace.
+  // When the marketplace's menu is matched with ZarnFood's, keep the special prices that staff have set for this
+  // marketplace.
   keepsSetPrices: 1,
-  isOurMenuOlder: 2, // our menu comes from an old backup, so the marketplace's prices and sold-out marks replace ours
+  isOurMenuOlder: 2, // after an old backup was restored, the marketplace's prices and sold-out dishes count
   notesAllOptions: 4,
 } as const;
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;

@@ -87,8 +87,8 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.mayAccountBeRefused());
   if (!refusedByIfood && !refused) return { kind: 'failed' };
-  // Each refresh token works only once. After a backup was restored, ours may be used up, so try the central server's
-  // copy.
+  // Each refresh token works only once. After a backup was restored, this computer's may be used up, so try the central
+  // server's copy.
   const copy = await readCopy();
   if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);

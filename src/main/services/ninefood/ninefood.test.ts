@@ -198,7 +198,7 @@ describe('orders', () => {
     const announced = recordAnnouncements();
     db.delete(menuSyncQueue).run();
     await ordersPolling.poll();
-    // The 'listing' entry makes 99Food's menu be matched with ours before anything else is sent.
+    // The 'listing' entry makes 99Food's menu be matched with ZarnFood's before anything else is sent.
     expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ platform: 'ninefood', entityType: 'listing' }]);
     const notices = announced.filter(({ event }) => event === 'notification:new');
     expect(notices).toMatchObject([

@@ -59,7 +59,7 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ours.
+      // `UNDECIDED` is expected: a notice has already asked staff whether to keep the platform's menu or ZarnFood's.
       const isUnexpected = failure !== undefined && !isRefusal(failure, UNDECIDED);
       const isShown = isUnexpected ? hasNewChange : doStaffKnow;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };

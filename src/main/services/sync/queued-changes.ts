@@ -23,7 +23,7 @@ export function dueChangesFor(
   return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && isSentWhileStaffDecide(change)));
 }
 
-/** The queue entry for comparing the platform's menu with ours. Undefined if the menus needn't be compared. */
+/** The queue entry for comparing the platform's menu with ZarnFood's. Undefined if the menus needn't be compared. */
 export const findQueuedMatch = (platform: SyncPlatform): QueuedChange | undefined =>
   select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 

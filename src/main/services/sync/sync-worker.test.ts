@@ -814,7 +814,7 @@ test.each([
 
 test.each([
   ['99Food has the menu from ZarnFood', true],
-  ['99Food has its own menu', false], // it was downloaded, but ours was never uploaded
+  ['99Food has its own menu', false], // it was downloaded, but ZarnFood's was never uploaded
 ])(
   'downloading a menu from iFood or 99Food into ZarnFood changes no prices at iFood or 99Food: %s',
   async (_menu, isOurs) => {

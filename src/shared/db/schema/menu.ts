@@ -101,7 +101,7 @@ export const menuSyncQueue = sqliteTable(
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
     /**
      * What this entry is for: a changed record, such as a product, or the task to compare the marketplace's menu with
-     * ours (`listing`).
+     * ZarnFood's (`listing`).
      */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),

@@ -100,7 +100,7 @@ export async function switchCategory(category: Category): Promise<boolean> {
 
 /** Finds our category in iFood's menu by its stored id, or else by its name. */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
-  // The ids of iFood's categories that already belong to one of ours. These categories aren't matched by name.
+  // The ids of iFood's categories that already belong to one of ZarnFood's. These categories aren't matched by name.
   const taken = new Set(
     db
       .select()

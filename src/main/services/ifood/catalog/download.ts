@@ -8,7 +8,7 @@ import { matchMenuIfQueued } from '../../marketplaces/catalogue/queued-match';
 import { readListedMenu } from './listing';
 import type { IfoodMenuCache } from './menu-cache';
 
-/** Downloads iFood's menu and merges it into ours. With `wipeLocal`, it replaces ours. */
+/** Downloads iFood's menu and merges it into ZarnFood's. With `wipeLocal`, it replaces ZarnFood's. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 

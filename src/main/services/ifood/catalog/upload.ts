@@ -27,7 +27,10 @@ const UNANSWERED_IN_A_ROW = 3;
 /** A notice names at most this many refused dishes, because it has no room for more. */
 const NAMED_REFUSALS = 3;
 
-/** Replaces iFood's menu with ours. Old dishes are deleted last, so that iFood still has a menu if the upload fails. */
+/**
+ * Replaces iFood's menu with ZarnFood's. Old dishes are deleted last, so that iFood still has a menu if the upload
+ * fails.
+ */
 export const syncLocalToIfood = (): Promise<UploadedMenu> =>
   exchangeMenu('ifood', upload, ({ refusedProducts }) => describe(refusedProducts));
 

@@ -10,12 +10,12 @@ import type { ListedCategory, Marketplace } from './listed-menu';
 
 interface DownloadOptions {
   from: Marketplace;
-  /** True if the marketplace's menu replaces ours. False if it is merged into ours. */
+  /** True if the marketplace's menu replaces ZarnFood's. False if it is merged into ZarnFood's. */
   replace: boolean;
   readMenu: () => Promise<ListedCategory[]>;
 }
 
-/** Downloads a marketplace's menu and saves it in ours. Returns how many categories and products are new. */
+/** Downloads a marketplace's menu and saves it in ZarnFood's. Returns how many categories and products are new. */
 export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise<ImportedCounts> {
   const { from, replace } = options;
   return exchangeMenu(from.provider, async (report) => {

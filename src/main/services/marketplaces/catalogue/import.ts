@@ -21,8 +21,8 @@ import { ProductWriter } from './product-writer';
 interface ImportOptions {
   from: Marketplace;
   /**
-   * True if the marketplace's menu replaces ours. False if it is merged into ours: then known dishes keep their price
-   * and photo.
+   * True if the marketplace's menu replaces ZarnFood's. False if it is merged into ZarnFood's: then known dishes keep
+   * their price and photo.
    */
   replace: boolean;
 }
@@ -45,7 +45,9 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
   return keepPictures(wanted.flatMap(({ picture }) => picture ?? []));
 }
 
-/** Saves a marketplace's menu in ours. Known dishes are updated, so that they keep their recipe, stock and sales. */
+/**
+ * Saves a marketplace's menu in ZarnFood's. Known dishes are updated, so that they keep their recipe, stock and sales.
+ */
 export function importMenu(
   menu: ListedCategory[],
   { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },

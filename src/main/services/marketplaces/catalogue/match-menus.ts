@@ -139,8 +139,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
     return specialPriceFromListing(table, { listed: listed.price, general: row.price, former });
   };
   /**
-   * Returns whether a dish or option is now on sale in ZarnFood. The marketplace's menu decides only if ours is older;
-   * otherwise returns undefined.
+   * Returns whether a dish or option is now on sale in ZarnFood. The marketplace's menu decides only if ZarnFood's is
+   * older; otherwise returns undefined.
    */
   const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
     // A dish that staff keep off the marketplaces is off sale there. That must not take it off sale at the counter.

@@ -25,8 +25,8 @@ import { priceUnlessGeneral } from './offer';
 interface Rules {
   from: MenuSource;
   /**
-   * True: the imported menu replaces ours. False: it is merged into ours, and known products keep their price and
-   * photo.
+   * True: the imported menu replaces ZarnFood's. False: it is merged into ZarnFood's, and known products keep their
+   * price and photo.
    */
   replace: boolean;
   /** Chooses the id of a new product. `sourceId` is the product's id at the marketplace. */

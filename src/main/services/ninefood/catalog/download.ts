@@ -6,14 +6,14 @@ import { announceStatus } from '../access';
 import { fetchMenu } from './client';
 import { toListedMenu } from './listing';
 
-/** Downloads 99Food's menu. With `wipeLocal` it replaces ours, otherwise it is merged into ours. */
+/** Downloads 99Food's menu. With `wipeLocal` it replaces ZarnFood's, otherwise it is merged into ZarnFood's. */
 export async function downloadCatalogFromNinefood({
   wipeLocal,
 }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
   const isReplacing = wipeLocal === true;
   const readMenu = async () => toListedMenu(await fetchMenu(), { isReplacing });
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
-  // The download has already matched 99Food's dishes with ours, so a queued task to match them is removed.
+  // The download has already matched 99Food's dishes with ZarnFood's, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) removeIfUnchanged([queuedMatch]);
   announceStatus();

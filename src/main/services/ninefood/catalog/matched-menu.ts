@@ -34,7 +34,7 @@ export class MatchedMenu {
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
-  /** The dishes at 99Food that aren't matched with any of ours, including those that were deleted in ZarnFood. */
+  /** The dishes at 99Food that aren't matched with any of ZarnFood's, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
   readonly partialReadError: Error | undefined;
   private readonly menu: NineFoodMenu;

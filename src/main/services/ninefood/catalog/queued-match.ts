@@ -22,7 +22,8 @@ export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): P
   if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
-    // If 99Food's menu no longer has our ids, another menu has replaced ours. So ours counts as not uploaded.
+    // If 99Food's menu no longer has our ids, another menu has replaced ZarnFood's. So ZarnFood's counts as not
+    // uploaded.
     if (ninefood.get()?.lastSyncAt && !wasUploadedFromZarnFood(menu)) ninefood.update({ lastSyncAt: null });
     const matchedMenu = new MatchedMenu(menu);
     if (!isReplacing) refuseIfUploadDeletesDishes(matchedMenu);

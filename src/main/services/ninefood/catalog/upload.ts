@@ -29,7 +29,7 @@ interface Upload {
   menuCache?: NinefoodMenuCache;
 }
 
-/** Replaces 99Food's menu with ours, and shows the progress on the screens. */
+/** Replaces 99Food's menu with ZarnFood's, and shows the progress on the screens. */
 export const syncLocalToNinefood = (): Promise<void> =>
   exchangeMenu('99food', (report) => uploadMenu({ report, isReplacing: true }));
 
@@ -76,7 +76,7 @@ export async function uploadMenu({
     const deletesUnread = isReplacing && matchedMenu.partialReadError !== undefined;
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks, deletesUnread } });
     // 99Food may go on listing the replaced dishes for a while. Their ids are stored, so that these dishes aren't
-    // matched with ours.
+    // matched with ZarnFood's.
     const replaced = isReplacing ? matchedMenu.unmatched.map(({ sourceId }) => NINEFOOD.deletedItemKey!(sourceId)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     const finished = isFirstUpload ? uploadedChanges : uploadedChanges.filter(({ entityType }) => entityType === 'all');

@@ -4,7 +4,7 @@ import type { QueuedChange } from '../queued-changes';
 
 /**
  * The error code of a menu change that can't be sent before staff have chosen which menu to keep: the platform's or
- * ours.
+ * ZarnFood's.
  */
 export const UNDECIDED = 'menu_undecided';
 
