@@ -248,7 +248,7 @@ describe("changing an order's status", () => {
     const READY = '11988887777: Ótimas notícias! Seu pedido está pronto! 📦';
     const LONG_AGO = { createdAt: '2026-01-01 12:00:00' };
 
-    /** Opens a chat with a customer. `order` stores an order of theirs, and `sent` returns the messages sent to them. */
+    /** Opens a chat. `order` stores an order of its customer, and `sent` returns the messages that the customer got. */
     function openChat() {
       const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockResolvedValue(undefined);
       db.update(restaurants).set({ aiEnabled: true, farewellMessage: 'Volte sempre!' }).run();

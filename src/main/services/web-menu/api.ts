@@ -35,8 +35,7 @@ async function ask<Reply>(
 ): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
-  // A schema `reply` that accepts `undefined` means that the caller needs no data: any successful HTTP status is then
-  // enough, whatever the body.
+  // If the schema `reply` accepts `undefined`, the caller needs no data, so a successful HTTP status is enough.
   const withoutData = reply.safeParse(undefined);
   if (withoutData.success && hasSuccessStatus(answer)) return withoutData.data;
   throw new Refusal(

@@ -98,8 +98,8 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'Desconectando o WhatsApp...');
     clearTimeout(this.nextAttempt);
     const client = this.session?.client;
-    // Forget the session first. Otherwise, when the connection closes, ZarnFood would report that somebody has unlinked
-    // this computer on the phone.
+    // Forget the session before the connection closes. Otherwise, ZarnFood would tell staff that this computer was
+    // unlinked on the phone.
     this.session = undefined;
     try {
       await client?.logOut();

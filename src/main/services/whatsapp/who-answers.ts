@@ -110,7 +110,7 @@ export const wasLeftToStaff = (conversationId: number, beforeId = Number.MAX_SAF
     .orderBy(desc(messages.id))
     .get()?.isForStaff === true;
 
-/** The AI attendant gives a chat at most 40 answers in ten minutes. Whoever needs more is probably a robot. */
+/** The AI attendant gives a chat at most 40 answers in ten minutes. A customer who gets more is probably a robot. */
 const MOST_ANSWERS = 40;
 const COUNTED_FOR_MS = 10 * 60_000;
 

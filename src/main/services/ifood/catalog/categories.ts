@@ -72,8 +72,8 @@ export function isOnSaleIn(product: Product, ifoodCategoryId: string | undefined
   if (!isOffered(product)) return false;
   if (isCategoryOn(product)) return true;
   const ownCategoryId = readCategory(product.categoryId)!.ifoodCategoryId;
-  const isHiddenWithCategory = !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
-  return isHiddenWithCategory;
+  // iFood hides the dish together with its category, so the dish itself can stay on sale.
+  return !ifoodCategoryId || ifoodCategoryId === ownCategoryId;
 }
 
 function untieIfEmpty({ id }: Category): boolean {

@@ -14,14 +14,14 @@ export const IFOOD: Marketplace = {
   listsUngroupedExtras: true,
 };
 
-const wasMenuUploadedTo99Food = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
+export const isMenuUploadedTo99Food = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 export const NINEFOOD: Marketplace = {
   name: '99Food',
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  sourceIdOf: ({ id }) => (wasMenuUploadedTo99Food() ? String(id) : ''),
+  sourceIdOf: ({ id }) => (isMenuUploadedTo99Food() ? String(id) : ''),
   matchedItemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.sourceIdOf(dish),
   deletedItemKey: (item) => NINEFOOD_ITEM + item,
   listsUngroupedExtras: false,

@@ -69,8 +69,7 @@ export async function photoFor(
   const isReplaced = isReplacing || (unsentParts('ninefood', dish.id) & CHANGED.photo) !== 0;
   const isRemovedHere = shown !== undefined && !dish.imagePath && isSentPicture(shown);
   if (matchedMenu.partialReadError && !isReplaced) return undefined;
-  // Send the photo that 99Food shows already: staff may have chosen it there, and an uploaded menu without it would
-  // remove it.
+  // Send the photo that 99Food already shows. A menu upload without this photo would remove it from 99Food.
   if (shown && !isReplaced && !isRemovedHere) return shown;
   // If our photo can't be sent, keep the one that 99Food shows. If the dish has no photo here, send none.
   return (await publishPhoto(dish)) ?? (dish.imagePath ? shown : undefined);

@@ -5,7 +5,7 @@ import { CHANGED } from '@shared/types/values';
 import { eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
-import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { isMenuUploadedTo99Food, NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { explainUnclear } from '../../marketplaces/catalogue/match-menus';
 import { isOffered, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
@@ -17,7 +17,6 @@ import {
   removeIfUnchanged,
   settlePart,
 } from '../../sync/queued-changes';
-import { ninefood } from '../access';
 import { isOutage } from '../api';
 import { sendCategoryStatus, sendStatus } from './client';
 import { isSameName } from './listing';
@@ -93,7 +92,7 @@ async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): P
   if (entityType === 'category') {
     const category = hasDishes(entityId) && db.select().from(categories).where(eq(categories.id, entityId)).get();
     if (!category) return undefined;
-    const id = isOurMenuUploaded()
+    const id = isMenuUploadedTo99Food()
       ? String(entityId)
       : (await menuCache.readWhole()).findCategory(category)?.app_category_id;
     return { id, name: category.name, isOnSale: category.active };
@@ -101,7 +100,7 @@ async function findTarget(change: QueuedChange, menuCache: NinefoodMenuCache): P
   if (entityType === 'extraGroupItem') {
     const option = readOption(entityId);
     if (!option) return undefined;
-    const id = isOurMenuUploaded() ? optionId(option) : (await menuCache.readWhole()).findOptionId(option);
+    const id = isMenuUploadedTo99Food() ? optionId(option) : (await menuCache.readWhole()).findOptionId(option);
     return { id, name: option.name, isOnSale: option.available };
   }
   const dish = readOffer(entityId)?.product;
@@ -121,11 +120,9 @@ async function findDeletedDish(
   if (isBackOnMenu || hasSuccessor) return undefined;
   const deleted = { name: '', isOnSale: false };
   if (ninefoodItem) return { ...deleted, id: ninefoodItem };
-  const isKnownByNumber = isOurMenuUploaded() || (await menuCache.readWhole()).wasUploadedFromZarnFood;
+  const isKnownByNumber = isMenuUploadedTo99Food() || (await menuCache.readWhole()).wasUploadedFromZarnFood;
   return { ...deleted, id: isKnownByNumber ? String(entityId) : undefined };
 }
-
-const isOurMenuUploaded = (): boolean => Boolean(ninefood.get()?.lastSyncAt);
 
 const readOption = (id: number) =>
   db
