@@ -60,5 +60,8 @@ function summary() {
     ({ status, assertionResults }) =>
       status === 'failed' && !assertionResults.some((result) => result.status === 'failed'),
   );
-  return `${numPassedTests} passed, ${numFailedTests + brokenFiles.length} failed`;
+  const failed = numFailedTests + brokenFiles.length;
+  // The report doesn't contain errors that were thrown outside of the tests. They also make the run fail.
+  const wasErrorThrown = tests.status !== 0 && failed === 0;
+  return `${numPassedTests} passed, ${failed} failed${wasErrorThrown ? ', but an error was thrown outside of the tests: see above' : ''}`;
 }

@@ -30,7 +30,8 @@ const READ = `
 interface Answer {
   id: number;
   rows: unknown[];
-  failure?: { message: string; code: string };
+  /** `code` is only set for errors of SQLite itself, not if the database's folder is missing, for example. */
+  failure?: { message: string; code?: string };
 }
 
 interface PendingQuery {
@@ -63,7 +64,7 @@ function startThread(): Worker {
     pendingQueries.delete(id);
     // Without `unref`, the idle thread would keep the program running when it should end.
     if (pendingQueries.size === 0) worker.unref();
-    if (failure) query?.reject(new Database.SqliteError(failure.message, failure.code));
+    if (failure) query?.reject(toError(failure));
     else query?.resolve({ rows });
   });
   worker.on('error', (error) => {
@@ -73,3 +74,6 @@ function startThread(): Worker {
   });
   return worker;
 }
+
+const toError = ({ message, code }: NonNullable<Answer['failure']>): Error =>
+  code ? new Database.SqliteError(message, code) : new Error(message);
