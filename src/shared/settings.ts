@@ -36,6 +36,8 @@ const optionsOnlyAtIfood = z.record(z.string(), z.number().nullable());
 const formerStore = z.object({
   merchantId: z.string().nullable(),
   settings: z.record(z.string(), z.unknown()),
+  /** When ZarnFood's menu was last uploaded to the store. */
+  lastSyncAt: z.string().nullable().default(null),
   /** True if the connection was lost, false if staff disconnected the store. */
   isLost: z.boolean(),
   /**
@@ -106,6 +108,11 @@ export const SETTINGS = {
    * an id.
    */
   deleted_items: setting(z.array(z.string()), []),
+  /**
+   * Which of our dishes 99Food lists under which id, as it was before our menu was uploaded there. `{ "n35": 17 }` means
+   * that item "n35" is our dish 17.
+   */
+  former_99food_items: setting(z.record(z.string(), z.number()), {}),
 
   /**
    * For each marketplace, the store that was disconnected last, so that it is recognised when it is connected again.

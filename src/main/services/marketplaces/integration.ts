@@ -107,6 +107,12 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
+  /** The connected store, or the one that was disconnected last. */
+  get latestStore(): Pick<FormerStore, 'lastSyncAt' | 'settings'> | undefined {
+    const record = this.get();
+    return record ? { lastSyncAt: record.lastSyncAt, settings: this.getSettings(record) } : this.formerStore;
+  }
+
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
     return known ? ids.includes(known) : undefined;
@@ -220,7 +226,8 @@ export class Integration {
     const record = this.get();
     const former = this.formerStore;
     if (record?.merchantId) {
-      this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
+      const { merchantId, lastSyncAt } = record;
+      this.formerStore = { merchantId, lastSyncAt, settings: this.getSettings(record), isLost, missedSteps: [] };
     } else if (former) {
       this.formerStore = { ...former, isLost: isLost && former.isLost };
     }

@@ -18,6 +18,7 @@ import { welcomeStore } from '../marketplaces/welcome';
 import { findQueuedMatch } from '../sync/queued-changes';
 import { enqueueMenuMatch } from '../sync/sync-queue';
 import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
+import { uploadsUnderWay } from './catalog/processing';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -98,17 +99,20 @@ function replaceStore(
 ): void {
   const ids = [merchantId, shop.shopId, shop.appShopId];
   const lostSettings = ninefood.lostSettings(...ids);
+  const isSameStore = ninefood.isSameStore(...ids);
   transaction(() => {
     noteStorePrices();
-    if (ninefood.isSameStore(...ids) === false) forgetItemIds();
+    if (isSameStore === false) forgetItemIds();
     welcomeStore(ninefood, NINEFOOD, ids);
     const stillHasOurMenu = lostSettings !== undefined;
     if (stillHasOurMenu) addFormerPrices('ninefood');
     else enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
+    const { lastSyncAt, settings } = isSameStore ? uploadsUnderWay() : {};
     ninefood.replace({
       merchantId,
       status,
-      settings: { ...lostSettings, ...shop, syncPending: true },
+      lastSyncAt,
+      settings: { ...lostSettings, ...settings, ...shop, syncPending: true },
       ...encryptTokens({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });
@@ -122,6 +126,7 @@ function forgetItemIds(): void {
   db.update(products).set({ ninefoodItem: null }).run();
   const others = readSetting('deleted_items').filter((item) => !item.startsWith(NINEFOOD_ITEM));
   writeSetting('deleted_items', others);
+  writeSetting('former_99food_items', {});
 }
 
 function noteStorePrices(): void {

@@ -14,13 +14,13 @@ export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(
 
 export function dueChangesFor(
   platform: SyncPlatform,
-  isSentWhileStaffDecide: (change: QueuedChange) => boolean = () => false,
+  isSentBeforeMatch: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  const areStaffDeciding = queuedMatch.status === 'undecided';
-  return due.filter((change) => change.id === queuedMatch.id || (areStaffDeciding && isSentWhileStaffDecide(change)));
+  const isMatchWaiting = queuedMatch.status === 'undecided' || queuedMatch.status === 'processing';
+  return due.filter((change) => change.id === queuedMatch.id || (isMatchWaiting && isSentBeforeMatch(change)));
 }
 
 /** The queue entry for comparing the platform's menu with ZarnFood's. Undefined if the menus needn't be compared. */
@@ -100,7 +100,8 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
     db.update(menuSyncQueue)
       .set({
         attempts,
-        status: isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending',
+        // Staff still have to decide, even if the platform's menu couldn't be read this time.
+        status: sql`iif(${menuSyncQueue.status} = 'undecided', 'undecided', ${isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending'})`,
         lastError: messageOf(error),
         scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
       })
@@ -115,12 +116,24 @@ export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)
     .set({
-      attempts: change.attempts + 1,
+      attempts: 1, // waiting for staff isn't a failure: it must not lengthen the pause after the next failure
       status: 'undecided',
       lastError: reason,
       scheduledFor: sql`datetime('now', ${`+${LOOK_AGAIN_S} seconds`})`,
     })
     .where(isUnchanged(change))
+    .run();
+
+/** Lets the comparison of the menus wait until the platform has processed a menu that was uploaded to it. */
+export const waitForProcessing = (match: QueuedChange, seconds: number): void =>
+  void db
+    .update(menuSyncQueue)
+    .set({
+      version: match.version + 1, // `removeIfUnchanged` only deletes a change whose version is still the same
+      status: 'processing',
+      scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
+    })
+    .where(isUnchanged(match))
     .run();
 
 export function sendLast(platform: SyncPlatform, productIds: number[]): void {

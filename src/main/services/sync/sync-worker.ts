@@ -65,7 +65,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const readDue = () => {
     const due =
       adapter.isConnected() && !isExchanging(adapter.provider)
-        ? dueChangesFor(platform, adapter.isSentWhileStaffDecide)
+        ? dueChangesFor(platform, adapter.isSentBeforeMatch)
         : [];
     return adapter.takesAllAtOnce && due.length > 0 && areStaffStillEditing(platform, due) ? [] : due;
   };

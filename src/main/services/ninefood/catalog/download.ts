@@ -5,13 +5,17 @@ import { findQueuedMatch, removeIfUnchanged } from '../../sync/queued-changes';
 import { announceStatus } from '../access';
 import { fetchMenu } from './client';
 import { toListedMenu } from './listing';
+import { refuseWhileProcessing } from './processing';
 
 /** Downloads 99Food's menu. With `wipeLocal` it replaces ZarnFood's, otherwise it is merged into ZarnFood's. */
 export async function downloadCatalogFromNinefood({
   wipeLocal,
 }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
   const isReplacing = wipeLocal === true;
-  const readMenu = async () => toListedMenu(await fetchMenu(), { isReplacing });
+  const readMenu = async () => {
+    refuseWhileProcessing();
+    return toListedMenu(await fetchMenu(), { isReplacing });
+  };
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
   // The download has already matched 99Food's dishes with ZarnFood's, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');

@@ -34,39 +34,58 @@ export class MatchedMenu {
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
-  /** The dishes at 99Food that aren't matched with any of ZarnFood's, including those that were deleted in ZarnFood. */
+  /** The dishes at 99Food that aren't matched with any of ZarnFood's, including `deletedHere`. */
   readonly unmatched: ListedProduct[];
+  /** The dishes at 99Food that were uploaded from ZarnFood, and are no longer on ZarnFood's menu. */
+  readonly deletedHere: ListedProduct[];
   readonly partialReadError: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
+  /** Our dishes' numbers by the ids under which 99Food lists them until it has processed an uploaded menu. */
+  private readonly formerItems: ReadonlyMap<string, number>;
 
   constructor(menu: NineFoodMenu & { partialReadError?: Error }) {
     this.menu = menu;
     this.partialReadError = menu.partialReadError;
     this.wasUploadedFromZarnFood = wasUploadedFromZarnFood(menu);
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
-    const ourNumbers = new Set(ourDishes.map(({ id }) => String(id)));
+    const ourNumbers = new Set(ourDishes.map(({ id }) => id));
+    this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
+    const isOurId = (id: string) => this.wasUploadedFromZarnFood && hasOurIdFormat(id);
+    const formerItems = Object.entries(readSetting('former_99food_items')).filter(([id]) => !isOurId(id));
+    this.formerItems = new Map(formerItems);
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.
-    const isDeletedHere = ({ sourceId }: ListedProduct) =>
-      this.wasUploadedFromZarnFood && hasOurIdFormat(sourceId) && !ourNumbers.has(sourceId);
+    const isDeletedHere = ({ sourceId }: ListedProduct) => {
+      const number = this.ourNumberOf(sourceId);
+      return number !== undefined && !ourNumbers.has(number);
+    };
     const listed = toListedMenu(menu);
     this.listed = listed.map((category) => ({
       ...category,
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
     const deleted = new Set(readSetting('deleted_items'));
-    const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { codesMayBeOurIds: true, deleted });
+    const formerIds = new Map(formerItems.filter(([id]) => this.items.has(id)).map(([id, number]) => [number, id]));
+    const isListedByNumber = ({ id }: Product) => this.wasUploadedFromZarnFood && this.items.has(String(id));
+    const matchedItemOf = (dish: Product) =>
+      (!isListedByNumber(dish) && formerIds.get(dish.id)) || NINEFOOD.matchedItemOf!(dish);
+    const source = { ...NINEFOOD, matchedItemOf };
+    const { tied, found, unknown, unclear } = matchDishes(this.listed, source, { codesMayBeOurIds: true, deleted });
     this.matched = [...tied, ...found];
-    const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
-    this.unmatched = [...unknown, ...unclear, ...deletedHere];
-    this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
+    this.deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
+    this.unmatched = [...unknown, ...unclear, ...this.deletedHere];
     this.itemsByDish = new Map(this.matched.map(([{ sourceId }, { id }]) => [id, this.items.get(sourceId)!]));
   }
 
   /** Finds an entry by its id at 99Food. `type` is needed, because a category and a dish may have the same id. */
   findById = (type: SyncEntityType, id: string): Category | Item | undefined =>
     type === 'category' ? this.menu.categories.find((each) => each.app_category_id === id) : this.items.get(id);
+
+  /** The number of our dish that 99Food lists under this id. Undefined for a dish that staff created at 99Food. */
+  ourNumberOf(id: string): number | undefined {
+    return this.wasUploadedFromZarnFood && hasOurIdFormat(id) ? Number(id) : this.formerItems.get(id);
+  }
 
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);
 
@@ -119,7 +138,7 @@ export class MatchedMenu {
    * delete them there.
    */
   extend(ourMenu: UploadedMenu) {
-    const added = this.unmatched.filter(({ sourceId }) => !hasOurIdFormat(sourceId));
+    const added = this.unmatched.filter(({ sourceId: id }) => !hasOurIdFormat(id) && !this.formerItems.has(id));
     const addedItems = new Map(added.map(({ sourceId }) => [sourceId, this.items.get(sourceId)!]));
     const items = [...ourMenu.items, ...addedItems.values()];
 

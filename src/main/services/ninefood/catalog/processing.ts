@@ -1,7 +1,9 @@
 import { passedSince } from '@main/utils/clock';
+import { Refusal } from '@main/utils/errors';
+import type { NineFoodSettings } from '@shared/channels/ninefood';
 import type { SyncEntityType } from '@shared/types/values';
 
-import { changesFor, makeDue, type QueuedChange, repeatIn } from '../../sync/queued-changes';
+import { changesFor, makeDue, type QueuedChange, repeatIn, waitForProcessing } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 
 /*
@@ -13,15 +15,33 @@ import { getSettings, ninefood } from '../access';
 const LONGEST_PROCESSING_MS = 10 * 60_000;
 
 function processingTimeLeft(): number {
-  const { lastSyncAt } = ninefood.get() ?? {};
-  if (!lastSyncAt || !getSettings().uploadTasks?.length) return 0;
+  const { lastSyncAt, settings = {} } = ninefood.latestStore ?? {};
+  const { uploadTasks }: NineFoodSettings = settings;
+  if (!lastSyncAt || !uploadTasks?.length) return 0;
   return Math.max(0, LONGEST_PROCESSING_MS - passedSince(new Date(lastSyncAt)));
 }
 
 export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
 
+/** Throws while 99Food is processing an uploaded menu, because it still lists its old menu. */
+export function refuseWhileProcessing(): void {
+  if (isProcessingMenu())
+    throw new Refusal('O 99Food ainda está processando o cardápio enviado. Tente de novo em alguns minutos.');
+}
+
+/** Postpones the comparison of the two menus until 99Food lists the uploaded one. */
+export const matchAfterProcessing = (match: QueuedChange): void =>
+  waitForProcessing(match, Math.ceil(processingTimeLeft() / 1000));
+
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
+
+/** The fields of the connected store to keep if the same store is connected again while it processes a menu. */
+export function uploadsUnderWay(): { lastSyncAt?: string | null; settings?: NineFoodSettings } {
+  const { lastSyncAt, settings = {} } = ninefood.latestStore ?? {};
+  const { uploadTasks, deletesUnread }: NineFoodSettings = settings;
+  return isProcessingMenu() ? { lastSyncAt, settings: { uploadTasks, deletesUnread } } : {};
+}
 
 export const isInLastMenuUpload = (type: SyncEntityType, id: number): boolean =>
   changesFor('ninefood').some(

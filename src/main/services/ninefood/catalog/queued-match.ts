@@ -1,9 +1,10 @@
 import { transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import { extraGroupItems, products } from '@shared/db/schema';
+import { extraGroupItems } from '@shared/db/schema';
 import { MENU_MATCH } from '@shared/types/values';
 
-import type { ListedGroup, ListedOption } from '../../marketplaces/catalogue/listed-menu';
+import type { ListedGroup, ListedOption, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { enqueueSoldOut, tieDish } from '../../marketplaces/catalogue/match-menus';
 import { pairByName } from '../../marketplaces/catalogue/product-writer';
@@ -12,14 +13,17 @@ import { highestIdEver } from '../../menu/known-ids';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
-import { findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
+import { changesFor, findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
 import { ninefood, announceStatus } from '../access';
 import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, wasUploadedFromZarnFood } from './listing';
 import { MatchedMenu } from './matched-menu';
+import { isProcessingMenu, matchAfterProcessing } from './processing';
 
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
-  if (!findQueuedMatch('ninefood')) return;
+  const queuedMatch = findQueuedMatch('ninefood');
+  if (!queuedMatch) return;
+  if (isProcessingMenu()) return matchAfterProcessing(queuedMatch);
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
     // If 99Food's menu no longer has our ids, another menu has replaced ZarnFood's. So ZarnFood's counts as not
@@ -69,24 +73,36 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
  * Lists dishes and options that uploading our menu would wrongly delete at 99Food. After a first upload, those added
  * there don't count, because uploads keep them.
  */
-function findLosses({ matched, unmatched, wasUploadedFromZarnFood }: MatchedMenu): string[] {
-  const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
-  const isLoss = ({ sourceId = '', isAvailable }: ListedOption, lastOfOurs: number) => {
+function findLosses(matchedMenu: MatchedMenu): string[] {
+  const { matched, unmatched, deletedHere, wasUploadedFromZarnFood } = matchedMenu;
+  const lastOption = highestIdEver(extraGroupItems);
+  const isLostOption = ({ sourceId = '', isAvailable }: ListedOption) => {
     if (!wasUploadedFromZarnFood) return true;
     const wasAddedAtNinefood = !hasOurIdFormat(sourceId);
     if (wasAddedAtNinefood) return false;
     const wasProbablyDeletedByStaff = !isAvailable;
     if (wasProbablyDeletedByStaff) return false;
-    const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOfOurs;
+    const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOption;
     return wasLostByRestore;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>
     pairByName(listedGroups, ourGroups).some(([{ options }, ourGroup]) =>
-      pairByName(options, ourGroup?.items ?? []).some(
-        ([option, ourOption]) => !ourOption && isLoss(option, lastOption),
-      ),
+      pairByName(options, ourGroup?.items ?? []).some(([option, ourOption]) => !ourOption && isLostOption(option)),
     );
-  const lostDishes = unmatched.filter((dish) => isLoss(dish, lastDish));
+  const isLostDish = (dish: ListedProduct) =>
+    deletedHere.includes(dish) ? dish.isAvailable && !isDeletedByStaff(matchedMenu, dish) : !wasUploadedFromZarnFood;
+  const lostDishes = unmatched.filter(isLostDish);
   const incompleteDishes = matched.filter(([{ groups }, { id }]) => losesOptions(groups, readExtraGroups(id)));
   return [...lostDishes.map(({ name }) => name), ...incompleteDishes.map(([{ name }]) => `opções de ${name}`)];
+}
+
+/** False if the dish is missing in ZarnFood for another reason: iFood's menu or a backup has replaced ZarnFood's. */
+function isDeletedByStaff(matchedMenu: MatchedMenu, { sourceId }: ListedProduct): boolean {
+  const number = matchedMenu.ourNumberOf(sourceId);
+  return (
+    readSetting('deleted_items').includes(NINEFOOD.deletedItemKey!(String(number))) ||
+    changesFor('ninefood').some(
+      ({ action, entityType, entityId }) => action === 'delete' && entityType === 'product' && entityId === number,
+    )
+  );
 }

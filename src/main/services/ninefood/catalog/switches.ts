@@ -67,8 +67,9 @@ export async function sendSwitch(
   }
 
   if (action === 'upsert' && changed !== CHANGED.status) {
-    const mayUploadedMenuUndoIt = canSendWhole && isProcessingMenu();
-    if (mayUploadedMenuUndoIt) return 'sendWhole';
+    const mayUploadedMenuUndoIt = isProcessingMenu();
+    // If the menus aren't matched yet, the rest of the change can't be sent. The whole change is repeated later.
+    if (mayUploadedMenuUndoIt) return canSendWhole ? 'sendWhole' : 'done';
     settlePart(change, CHANGED.status);
   }
   return 'done';

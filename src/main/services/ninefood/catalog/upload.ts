@@ -3,6 +3,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { steadyNow } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import { categories, products } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
 import { asc, eq } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
@@ -10,14 +11,21 @@ import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { changesFor, noteUploaded, removeIfUnchanged } from '../../sync/queued-changes';
+import {
+  changesFor,
+  findQueuedMatch,
+  noteUploaded,
+  type QueuedChange,
+  removeIfUnchanged,
+} from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
+import type { MatchedMenu } from './matched-menu';
 import { NinefoodMenuCache } from './menu-cache';
 import { buildMenu } from './payload';
 import { photoFor } from './pictures';
-import { isProcessingMenu, tasksUnderWay } from './processing';
+import { isProcessingMenu, refuseWhileProcessing, tasksUnderWay } from './processing';
 import { matchNinefoodMenuIfQueued } from './queued-match';
 import { sendSwitches } from './switches';
 
@@ -45,15 +53,21 @@ export async function uploadMenu({
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await matchNinefoodMenuIfQueued({ isReplacing });
+  // Until the menus are matched, an upload could delete dishes that only 99Food sells.
+  if (!isReplacing && findQueuedMatch('ninefood')) refuseWhileProcessing();
   menuCache.forget(); // the caller may have sent changes to 99Food since the menu was cached
   // Sending the photos may take minutes. The dishes are read after that, to include changes made meanwhile.
+  const sentPhotos = new Map(readOffers().map(({ product }) => [product.id, product.imagePath]));
   const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   menuCache.forget();
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
 
   const isFirstUpload = !ninefood.get()!.lastSyncAt;
-  const uploadedChanges = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
+  // A photo that staff have replaced meanwhile isn't in the uploaded menu, so it stays queued.
+  const uploadedChanges = changesFor('ninefood').filter(
+    (change) => change.entityType !== 'listing' && !hasNewerPhoto(change, sentPhotos),
+  );
   const active = db.select().from(categories).where(eq(categories.active, true));
   const activeCategories = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
   const menu = buildMenu(activeCategories, readOffers(), photos, isReplacing ? undefined : matchedMenu);
@@ -70,8 +84,9 @@ export async function uploadMenu({
     menuCache.forget();
   }
   transaction(() => {
-    // The uploaded menu has our own ids, so the ids of 99Food's former items are no longer needed.
+    // The uploaded menu has our own ids. 99Food lists the former ids until it has processed the menu.
     db.update(products).set({ ninefoodItem: null }).run();
+    noteFormerItems(matchedMenu);
     const uploadTasks = uploadTask ? [...tasksUnderWay(), uploadTask] : [];
     const deletesUnread = isReplacing && matchedMenu.partialReadError !== undefined;
     ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTasks, deletesUnread } });
@@ -84,6 +99,13 @@ export async function uploadMenu({
     noteUploaded(uploadedChanges);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
+}
+
+function noteFormerItems({ matched }: MatchedMenu): void {
+  const formerItems = matched.flatMap(([{ sourceId }, { id }]) =>
+    sourceId === String(id) ? [] : [[sourceId, id] as const],
+  );
+  writeSetting('former_99food_items', { ...readSetting('former_99food_items'), ...Object.fromEntries(formerItems) });
 }
 
 const SWITCHES_EVERY_MS = 1000;
@@ -109,6 +131,15 @@ async function publishPhotos(
     switchedAt = steadyNow();
   }
   return photos;
+}
+
+function hasNewerPhoto(
+  { entityType, entityId, changed }: QueuedChange,
+  sentPhotos: ReadonlyMap<number, string | null>,
+): boolean {
+  const isPhotoChanged = entityType === 'product' && (changed & CHANGED.photo) !== 0;
+  const dish = isPhotoChanged ? readOffer(entityId)?.product : undefined;
+  return dish !== undefined && (dish.imagePath ?? '') !== (sentPhotos.get(entityId) ?? '');
 }
 
 const readOffers = (): Offer[] =>

@@ -15,7 +15,11 @@ export interface Adapter {
   /** Menu changes wait in the queue until the restaurant is connected to the platform. */
   isConnected: () => boolean;
   createSender: () => (change: QueuedChange) => Promise<unknown>;
-  isSentWhileStaffDecide?: (change: QueuedChange) => boolean;
+  /**
+   * True for changes that are sent even while the comparison of the two menus waits: for staff, or until the platform
+   * has processed an uploaded menu.
+   */
+  isSentBeforeMatch?: (change: QueuedChange) => boolean;
   /**
    * True for an error that isn't about the change itself, such as a lost connection: the other changes would fail, too.
    */

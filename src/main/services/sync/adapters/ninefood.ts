@@ -27,7 +27,7 @@ async function send(change: QueuedChange, menuCache: NinefoodMenuCache): Promise
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
-  isSentWhileStaffDecide: isSwitch,
+  isSentBeforeMatch: isSwitch,
   createSender: () => {
     const menuCache = new NinefoodMenuCache();
     return (change) => {
