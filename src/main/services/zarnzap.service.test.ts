@@ -772,6 +772,16 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
+  test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const edges = [{ name: 'Borda de catupiry', price: 8, available: false }];
+    menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Bordas', items: edges }] });
+    await greet();
+    place({ items: [{ productId, extras: [{ name: 'Borda catupiry' }] }] });
+    expect(await say('Uma pizza com borda de catupiry')).toContain('Acabou de esgotar: Pizza com Borda de catupiry.');
+    expect(db.select().from(orders).all()).toEqual([]);
+  });
+
   test('while deliveries are switched off, the AI attendant refuses them and offers a pickup instead', async () => {
     restaurantService.update({ deliveryEnabled: false });
     const { id: productId } = restaurant.addProduct();
