@@ -2,7 +2,7 @@ import { line, openForSales } from '@tests/support/selling';
 import { expect, test } from 'vitest';
 
 import { menuService } from '../menu.service';
-import { asOnTheMenu } from './menu-lines';
+import { asOnTheMenu, missingChoices } from './menu-lines';
 
 const SIZE = {
   name: 'Tamanho',
@@ -34,4 +34,35 @@ test.each([
   });
   const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price: 1, quantity: 1 }] });
   expect(ordered?.extras).toEqual([{ name, price, quantity: 1 }]);
+});
+
+test.each<[string, string[], string[]]>([
+  ['no extras', [], ['Tamanho 1', 'Metade 1 1', 'Metade 2 1']],
+  ['the size and one half', ['Grande', 'Calabresa'], ['Metade 2 1']],
+  ['the size and two halves', ['Calabresa', 'Margherita', 'Grande'], []],
+  ['the size and the same half twice', ['Grande', 'Calabresa', 'Calabresa'], []],
+  ['the size and both halves in one extra', ['Grande', '1/2 Calabresa e 1/2 Margherita'], []],
+  ['the size and a half that only one group has', ['Grande', 'Calabresa', 'Atum'], []],
+  ['a size that isn’t on the menu', ['Gigante', 'Calabresa', 'Margherita'], ['Tamanho 1']],
+])('the required choices that a pizza with two halves lacks are found: %s', async (_case, names, expected) => {
+  const { addProduct } = await openForSales();
+  const pizza = addProduct();
+  const half = (name: string, flavours: string[]) => ({
+    name,
+    minSelections: 1,
+    items: flavours.map((flavour) => ({ name: flavour, price: 0 })),
+  });
+  const flavours = ['Calabresa', 'Margherita'];
+  menuService.updateProduct({
+    id: pizza.id,
+    extraGroups: [
+      SIZE,
+      half('Metade 1', [...flavours, 'Atum']),
+      half('Metade 2', flavours),
+      { name: 'Molho', items: [] },
+    ],
+  });
+  const extras = names.map((name) => ({ name, price: 0, quantity: 1 }));
+  const missing = missingChoices({ ...line(pizza), extras });
+  expect(missing.map(({ group, count }) => `${group} ${count}`)).toEqual(expected);
 });
