@@ -801,24 +801,13 @@ describe('orders of the attendant', () => {
     expect(db.select().from(orderItemExtras).all()).toMatchObject([{ extraName: 'Grande (8 fatias)', extraPrice: 50 }]);
   });
 
-  test('the AI attendant orders the only size of a pizza that is on sale without asking, and says that the pizza has sold out if no size is left', async () => {
+  test('if all sizes of a pizza have sold out, the AI attendant says that the pizza has sold out', async () => {
     const { id: productId } = restaurant.addProduct({ price: 0 });
-    const offer = (isLargeOnSale: boolean) => {
-      const items = [
-        { name: 'Pequena', price: 30, available: false },
-        { name: 'Grande', price: 50, available: isLargeOnSale },
-      ];
-      menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Tamanho', minSelections: 1, items }] });
-    };
-    offer(true);
+    const items = [{ name: 'Grande', price: 50, available: false }];
+    menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Tamanho', minSelections: 1, items }] });
     await greet();
     place({ items: [{ productId }] });
-    await say('Uma pizza');
-    expect(latestOrder().total).toBe(50);
-    orderService.updateStatus(latestOrder().id, 'ready');
-    offer(false);
-    place({ items: [{ productId }] });
-    expect(await say('Mais uma pizza')).toContain('Acabou de esgotar: Pizza.');
+    expect(await say('Uma pizza')).toContain('Acabou de esgotar: Pizza.');
   });
 
   test('a customer can add a drink to a pizza that was ordered before its size became a required choice', async () => {

@@ -37,30 +37,18 @@ test.each([
 });
 
 test.each<[string, string[], string[]]>([
-  ['no extras', [], ['Tamanho 1', 'Metade 1 1', 'Metade 2 1']],
-  ['the size and one half', ['Grande', 'Calabresa'], ['Metade 2 1']],
+  ['no extras', [], ['Tamanho 1', 'Sabores 2']],
+  ['the size and one half', ['Grande', 'Calabresa'], ['Sabores 1']],
   ['the size and two halves', ['Calabresa', 'Margherita', 'Grande'], []],
-  ['the size and the same half twice', ['Grande', 'Calabresa', 'Calabresa'], []],
   ['the size and both halves in one extra', ['Grande', '1/2 Calabresa e 1/2 Margherita'], []],
-  ['the size and a half that only one group has', ['Grande', 'Calabresa', 'Atum'], []],
   ['a size that isn’t on the menu', ['Gigante', 'Calabresa', 'Margherita'], ['Tamanho 1']],
 ])('the required choices that a pizza with two halves lacks are found: %s', async (_case, names, expected) => {
   const { addProduct } = await openForSales();
   const pizza = addProduct();
-  const half = (name: string, flavours: string[]) => ({
-    name,
-    minSelections: 1,
-    items: flavours.map((flavour) => ({ name: flavour, price: 0 })),
-  });
-  const flavours = ['Calabresa', 'Margherita'];
+  const flavours = ['Calabresa', 'Margherita', 'Atum'].map((name) => ({ name, price: 0 }));
   menuService.updateProduct({
     id: pizza.id,
-    extraGroups: [
-      SIZE,
-      half('Metade 1', [...flavours, 'Atum']),
-      half('Metade 2', flavours),
-      { name: 'Molho', items: [] },
-    ],
+    extraGroups: [SIZE, { name: 'Sabores', minSelections: 2, items: flavours }, { name: 'Molho', items: [] }],
   });
   const extras = names.map((name) => ({ name, price: 0, quantity: 1 }));
   const missing = missingChoices({ ...line(pizza), extras });

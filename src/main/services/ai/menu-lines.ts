@@ -1,7 +1,6 @@
 import { db } from '@main/db';
 import type { NewOrderExtra, NewOrderLine } from '@shared/channels/orders';
 import { products } from '@shared/db/schema';
-import { groupBy } from '@shared/utils/group-by';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
@@ -56,54 +55,23 @@ export interface MissingChoice {
 export function missingChoices(line: NewOrderLine): MissingChoice[] {
   const product = findProduct(line);
   if (!product) return [];
-  const options = optionsOf(product.id);
-  // The halves of a pizza may be two groups with the same flavours. A chosen flavour counts for only one half, so those
-  // that fit the fewest groups are counted first.
-  const chosen = (line.extras ?? [])
-    .flatMap((extra) => chosenBy(extra, options).map((same) => ({ same, left: extra.quantity })))
-    .toSorted((one, other) => one.same.length - other.same.length);
-  return readExtraGroups(product.id).flatMap(({ id, name, required, minSelections, items }) => {
+  const { extras = [] } = line;
+  return readExtraGroups(product.id).flatMap(({ name: group, required, minSelections, items }) => {
     const onSale = items.filter(({ available }) => available);
-    let count = Math.min(Math.max(minSelections, Number(required)), onSale.length || items.length);
-    for (const choice of chosen.filter(({ same }) => same.some(({ groupId }) => groupId === id))) {
-      const counted = Math.min(count, choice.left);
-      count -= counted;
-      choice.left -= counted;
-    }
-    return count > 0 ? [{ product: product.name, group: name, count, options: onSale }] : [];
+    const needed = Math.min(Math.max(minSelections, Number(required)), onSale.length || items.length);
+    const options = items.map((item) => ({ ...item, group }));
+    const count = extras.reduce((left, extra) => left - countChosen(extra, options), needed);
+    return count > 0 ? [{ product: product.name, group, count, options: onSale }] : [];
   });
 }
 
-/** Returns the options that an extra chooses. Options with the same name are one choice. */
-function chosenBy({ name: said, price }: NewOrderExtra, options: Option[]): Option[][] {
-  const meant = meantBy(said, options);
-  if (meant.length > 0) return [meant];
-  // "1/2 Calabresa e 1/2 Margherita" chooses two options at the AI model's price. Without a price, it only chooses free
-  // ones.
+/** Counts how many of a group's options an extra chooses: "1/2 Calabresa e 1/2 Margherita" chooses two. */
+function countChosen({ name: said, price, quantity }: NewOrderExtra, options: Option[]): number {
+  if (meantBy(said, options).length > 0) return quantity;
   const words = wordsOf(said);
-  const named = options.filter((option) => {
-    const ofName = wordsOf(option.name);
-    return ofName.length > 0 && ofName.every((word) => words.includes(word)) && (price > 0 || option.price === 0);
-  });
-  return [...groupBy(named, ({ name }) => plain(name.trim())).values()];
-}
-
-/**
- * Adds required options of which only one is on sale, so that the customer isn't asked about them. `ordered` are the
- * lines of the customer's current order: a dish that was ordered with another option doesn't get this one.
- */
-export function withOnlyOptions(line: NewOrderLine, ordered: NewOrderLine[]): NewOrderLine {
-  const only = missingChoices(line).flatMap(({ options }) => (options.length === 1 ? options : []));
-  if (only.length === 0) return line;
-  const { productId, extras = [] } = line;
-  const menu = optionsOf(productId!);
-  // This extra may be the missing option under another name. The customer would pay for it twice.
-  if (extras.some(({ name, price }) => price > 0 && meantBy(name, menu).length === 0)) return line;
-  const before = ordered.filter((each) => each.productId === productId);
-  const added = only.filter((option) =>
-    before.every((each) => each.extras?.some(({ name }) => isSameName(name, option.name))),
-  );
-  return { ...line, extras: [...extras, ...added.map(({ name, price }) => ({ name, price, quantity: 1 }))] };
+  const isNamed = ({ name }: Option) => wordsOf(name).every((word) => words.includes(word));
+  // Such an extra has the AI model's price. If that is 0, it can't stand for an option that costs something.
+  return options.filter((option) => isNamed(option) && (price > 0 || option.price === 0)).length;
 }
 
 const findProduct = ({ productId }: NewOrderLine) =>

@@ -10,7 +10,7 @@ import { z } from 'zod';
 
 import { isSamePlace } from '../customers/addresses';
 import { loggerService } from '../logger.service';
-import { asOnTheMenu, withOnlyOptions } from './menu-lines';
+import { asOnTheMenu } from './menu-lines';
 import { feeOf, usualType } from './prompt-builder';
 import { draftAddress } from './session';
 
@@ -75,8 +75,7 @@ export function understand(
   restaurant: Restaurant | undefined,
 ): UpdatedDraft {
   const ordered = (before.orderId && before.items) || [];
-  const wantedLines = orderData.items?.flatMap((wanted) => orderLineFor(wanted, ordered)) ?? before.items ?? [];
-  const items = wantedLines.map((line) => withOnlyOptions(line, ordered));
+  const items = orderData.items?.flatMap((wanted) => orderLineFor(wanted, ordered)) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
   const deliveryFee = feeOf(orderType, restaurant);
