@@ -233,6 +233,19 @@ describe('orders', () => {
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
+  test('a web order for a dish that staff have switched off isn’t confirmed automatically, and its note names the dish', async () => {
+    confirmAutomatically();
+    db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45, needsPreparation: false }).run();
+    menuService.toggleProductAvailability({ id: 2, available: false });
+    order({ items: ['Margherita', 'Calabresa'].map((name) => ({ localProductId: '', name, price: 45, quantity: 1 })) });
+    order();
+    await webMenu.poll();
+    expect(stored()).toMatchObject([
+      { status: 'new', notes: expect.stringContaining('indisponíveis no cardápio: Calabresa.') },
+      { status: 'ready' },
+    ]);
+  });
+
   test('each new status of a web order is sent to the web menu once, but a return to an earlier status isn’t sent', async () => {
     order();
     await webMenu.poll();

@@ -8,6 +8,7 @@ import {
   conversations,
   customers,
   messages,
+  orderItemExtras,
   orders,
   outbox,
   productExtras,
@@ -770,6 +771,57 @@ describe('orders of the attendant', () => {
     place({});
     await say('Então só essa');
     expect(latestOrder().total).toBe(40);
+  });
+
+  test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const edges = [{ name: 'Borda de catupiry', price: 8, available: false }];
+    menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Bordas', items: edges }] });
+    await greet();
+    place({ items: [{ productId, extras: [{ name: 'Borda catupiry' }] }] });
+    expect(await say('Uma pizza com borda de catupiry')).toContain('Acabou de esgotar: Pizza com Borda de catupiry.');
+    expect(db.select().from(orders).all()).toEqual([]);
+  });
+
+  test('the AI attendant asks for the size of a pizza before it places the order, and charges the chosen size', async () => {
+    const { id: productId } = restaurant.addProduct({ price: 0 });
+    const sizes = [
+      { name: 'Pequena (4 fatias)', price: 30 },
+      { name: 'Grande (8 fatias)', price: 50 },
+    ];
+    menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Tamanho', required: true, items: sizes }] });
+    await greet();
+    place({ items: [{ productId }] });
+    const question = await say('Uma pizza, pix, vou buscar');
+    expect(question).toMatch(/Pizza.*Tamanho.*Pequena \(4 fatias\).*30,00.*Grande \(8 fatias\).*50,00/s);
+    expect(db.select().from(orders).all()).toEqual([]);
+    place({ items: [{ productId, extras: [{ name: 'Grande' }] }] });
+    await say('Grande');
+    expect(latestOrder().total).toBe(50);
+    expect(db.select().from(orderItemExtras).all()).toMatchObject([{ extraName: 'Grande (8 fatias)', extraPrice: 50 }]);
+  });
+
+  test('if all sizes of a pizza have sold out, the AI attendant says that the pizza has sold out', async () => {
+    const { id: productId } = restaurant.addProduct({ price: 0 });
+    const items = [{ name: 'Grande', price: 50, available: false }];
+    menuService.updateProduct({ id: productId, extraGroups: [{ name: 'Tamanho', minSelections: 1, items }] });
+    await greet();
+    place({ items: [{ productId }] });
+    expect(await say('Uma pizza')).toContain('Acabou de esgotar: Pizza.');
+  });
+
+  test('a customer can add a drink to a pizza that was ordered before its size became a required choice', async () => {
+    const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
+    await greet();
+    place({ items: [{ productId: pizza.id }] });
+    await say('Uma pizza');
+    const items = ['Pequena', 'Grande'].map((name) => ({ name, price: 9 }));
+    menuService.updateProduct({ id: pizza.id, extraGroups: [{ name: 'Tamanho', minSelections: 1, items }] });
+    place({ items: [{ productId: pizza.id }, { productId: soda.id }] });
+    await say('E uma soda');
+    expect(latestOrder().total).toBe(47);
+    place({ items: [{ productId: pizza.id, quantity: 2 }, { productId: soda.id }] });
+    expect(await say('Mais uma pizza')).toContain('escolha 1 em "Tamanho"');
   });
 
   test('while deliveries are switched off, the AI attendant refuses them and offers a pickup instead', async () => {

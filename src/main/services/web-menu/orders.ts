@@ -1,18 +1,20 @@
 import { isDeepStrictEqual } from 'node:util';
 
 import { afterCommit, db, transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
-import { orders } from '@shared/db/schema';
-import type { OrderFields } from '@shared/schemas/orders';
+import type { CreateOrderRequest, NewOrderLine } from '@shared/channels/orders';
+import { orders, products } from '@shared/db/schema';
 import { isRecord } from '@shared/utils/json';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
+import { isOffered } from '../marketplaces/catalogue/offer';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { addToOutbox } from '../orders/outbox';
@@ -54,7 +56,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
 
 function storeWebOrder(record: unknown, madeAfter: number): void {
   const { request, customer } = readWebOrder(record);
-  const doubt = doubtOf(request.order, madeAfter);
+  const doubt = doubtOf(request, madeAfter);
   transaction(() => {
     const { externalId } = request.order;
     if (findOrder(externalId!)) return;
@@ -82,15 +84,27 @@ function storeWebOrder(record: unknown, madeAfter: number): void {
  * Returns why staff must check this order, or undefined. `madeAfter` is the earliest time when the customer can have
  * ordered.
  */
-function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
+function doubtOf({ order, items }: CreateOrderRequest, madeAfter: number): string | undefined {
+  const doubts: string[] = [];
   if (passedSince(madeAfter) > FRESH_FOR_MS) {
     const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
-    return `Feito depois de ${time} e só recebido agora.`;
+    doubts.push(`Feito depois de ${time} e só recebido agora.`);
   }
   // Customers can order deliveries on the web menu even while they are switched off in ZarnFood, so staff must be
   // warned.
-  const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
-  return isOffered ? undefined : 'É para entrega, mas as entregas estão desativadas nas configurações.';
+  if (order.orderType === 'delivery' && restaurantService.get()?.deliveryEnabled === false) {
+    doubts.push('É para entrega, mas as entregas estão desativadas nas configurações.');
+  }
+  // A customer who opened the web menu before a dish was switched off can still order the dish.
+  const switchedOff = findSwitchedOff(items);
+  if (switchedOff.length > 0) doubts.push(`Itens indisponíveis no cardápio: ${switchedOff.join(', ')}.`);
+  return doubts.join(' ') || undefined;
+}
+
+function findSwitchedOff(lines: NewOrderLine[]): string[] {
+  const ordered = lines.flatMap(({ productId }) => productId ?? []);
+  const dishes = db.select().from(products).where(isAmong(products.id, ordered)).all();
+  return dishes.filter((dish) => !isOffered(dish)).map(({ name }) => name);
 }
 
 function tellOfDoubt(id: number, doubt: string): void {
