@@ -372,14 +372,17 @@ test('an order that the hub has refused stays on the waiter’s phone until the 
 
 test('if a dish’s price depends on a required option, the waiter’s phone says that the cashier must enter the order', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
-  const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
+  const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí com Frutas e Granola', price: 0 });
   const size = await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', minSelections: 1 });
   await ask('menu:createExtraItem', { groupId: size.id, name: '500 ml', price: 25 });
   await signIn();
   await pressTable(9);
   await press('Adicionar');
-  await press('Adicionar Açaí');
-  await see('Peça ao caixa para lançar Açaí: há opções para escolher.');
+  await press('Adicionar Açaí com Frutas e Granola');
+  const text = 'Peça ao caixa para lançar Açaí com Frutas e Granola: há opções para escolher.';
+  const notice = await page.locator(`::-p-text(${text})`).waitHandle();
+  const hiddenHeight = await notice.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  expect(hiddenHeight).toBeLessThanOrEqual(0); // the phone shows the text to its end
   expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
 });
 

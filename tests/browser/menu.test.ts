@@ -118,6 +118,15 @@ test('a product’s dialog shows the profit margin that results from its recipe'
   expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
 });
 
+test('after "Obrigatório" is switched off for an option group, the product can be sold without an option', async () => {
+  expect(await readMenu()).toMatchObject([{ groups: [{ atLeast: 1 }] }]);
+  await press('Editar produto');
+  await page.locator('[role=tab] ::-p-text(Grupos de Adicionais)').click();
+  await element('Obrigatório').click();
+  await press('Salvar Produto');
+  await expect.poll(readMenu).toMatchObject([{ groups: [{ atLeast: 0 }] }]);
+});
+
 test('in the menu page’s quick-edit mode, staff can change the marketplace prices and the sequence of products', async () => {
   const categoryId = await firstCategoryId();
   await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
@@ -146,7 +155,7 @@ test('in the menu page’s quick-edit mode, staff can change the marketplace pri
     {
       category: 'Pizzas',
       product: { name: 'Margherita', price: 50, ifoodPrice: 55, ninefoodPrice: 55, costPrice: 2 },
-      groups: [{ name: 'Massa', atLeast: 1, items: ['Massa fina 0'] }],
+      groups: [{ name: 'Massa', atLeast: 0, items: ['Massa fina 0'] }],
       recipe: ['0.25 kg Farinha de trigo'],
     },
     {

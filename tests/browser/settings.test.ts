@@ -83,6 +83,24 @@ test('when staff switch to delivery fees by district, the fixed fee and the fees
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
+test('saving the delivery fees also saves a district that staff have typed but not added', async () => {
+  const element = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
+  await page.reload(); // closes the last test's toast
+  await element('Taxa (R$)').fill('700');
+  await press('Salvar Configurações de Operação');
+  await seeToast('Informe o nome do bairro');
+  await element('Nome do Bairro').fill('Bela Vista');
+  await press('Salvar Configurações de Operação');
+  await seeToast('Configurações de operações e entrega salvas');
+  expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({
+    zones: [
+      { bairro: 'Centro', taxa: 0 },
+      { bairro: 'Bela Vista', taxa: 7 },
+    ],
+  });
+  expect(await page.$eval('::-p-aria([name="Nome do Bairro"])', (field) => (field as HTMLInputElement).value)).toBe('');
+});
+
 const signInAsRui = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
 
 test('a new team member can sign in with their PIN', async () => {

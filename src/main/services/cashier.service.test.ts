@@ -88,7 +88,7 @@ test('a cash session’s expected totals leave out orders that are cancelled, un
   sell(session.id, 15, { paymentStatus: 'pending' });
   sell(session.id, 17, { paymentMethod: 'pending' });
   await ask('cash:movementAdd', { pin: '1111', type: 'cashin', amount: 5 });
-  await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 25, description: 'Gelo' });
+  const ice = await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 25, description: 'Gelo' });
   const mistake = await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 99 });
   expect(await ask('cash:movementCancel', { id: mistake.id, reason: 'engano' })).toBe(1);
   // iFood pays this refund, so it doesn't change the cash in the drawer.
@@ -106,6 +106,7 @@ test('a cash session’s expected totals leave out orders that are cancelled, un
 
   const closed = await ask('cash:close', { pin: '1111', countedCash: 130, countedCard: 30, countedPix: 19 });
   expect(closed).toMatchObject({ expectedCard: 30, expectedPix: 20, totalExpected: 180, refunds: 12, difference: -1 });
+  await expect(ask('cash:movementCancel', { id: ice.id, reason: 'engano' })).rejects.toThrow('já foi fechado');
 
   const counted = { sessionId: session.id, finalCash: 130, finalCard: 30, finalPix: 20 };
   expect(await ask('cash:reconcile', { pin: '2222', ...counted })).toMatchObject({ finalDifference: 0 });

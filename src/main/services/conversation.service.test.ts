@@ -1,3 +1,7 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
 import { db, sqlite } from '@main/db';
 import { registerConversationsHandlers } from '@main/ipc/conversations.handlers';
 import { ipcDispatcher } from '@main/ipc/dispatcher';
@@ -5,7 +9,7 @@ import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { ConversationStatus } from '@shared/types/values';
 import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
 import { conversationService } from './conversation.service';
 import { restaurantService } from './restaurant.service';
@@ -91,6 +95,27 @@ test('deleting old chats keeps recent chats and all orders', async () => {
   expect(db.select().from(orders).get()).toMatchObject({ conversationId: null });
   expect(await conversationService.clear({ period: 'all' })).toEqual({ deletedCount: 1 });
   expect(conversationService.list()).toEqual([]);
+});
+
+test('deleting old chats also deletes their files, except those that a recent chat shows', async () => {
+  const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
+  const recent = addChat('Rui', 'active', new Date().toISOString());
+  const [voiceNote, photo] = ['media/old-voice-note.ogg', 'media/shared-photo.jpg'];
+  mkdirSync(join(userDataFolder, 'media'), { recursive: true });
+  for (const path of [voiceNote, photo]) writeFileSync(join(userDataFolder, path), 'x');
+  const show = (mediaPath: string, conversationId: number) =>
+    db.update(messages).set({ mediaPath }).where(eq(messages.conversationId, conversationId)).run();
+  show(photo, old);
+  show(photo, recent);
+  const sentAt = '2020-01-10T20:01:00.000Z';
+  db.insert(messages).values({ conversationId: old, direction: 'in', content: '', mediaPath: voiceNote, sentAt }).run();
+
+  const isStored = (path: string) => existsSync(join(userDataFolder, path));
+  await conversationService.clear({ period: '7days' });
+  await vi.waitFor(() => expect(isStored(voiceNote)).toBe(false));
+  expect(isStored(photo)).toBe(true);
+  await conversationService.clear({ period: 'all' });
+  await vi.waitFor(() => expect(isStored(photo)).toBe(false));
 });
 
 test('other requests can run while thousands of old messages are being deleted', async () => {

@@ -77,6 +77,7 @@ test('an order from a waiter’s phone is stored as confirmed, under the waiter�
     total: 22,
     status: 'confirmed',
   });
+  expect(() => teamService.remove(1)).toThrow('já lançou pedidos');
 });
 
 test('if a waiter’s phone sends an order twice because it got no answer, the order is stored only once', async () => {

@@ -1,7 +1,3 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
-
-import { userDataFolder } from '@main/config/paths';
 import { afterCommit, db } from '@main/db';
 import { isAmong } from '@main/db/conditions';
 import { announce } from '@main/events';
@@ -9,7 +5,6 @@ import { Refusal } from '@main/utils/errors';
 import {
   conversations,
   customers,
-  messages,
   orderDisputeEvents,
   orderDisputes,
   orderItems,
@@ -17,11 +12,10 @@ import {
   outbox,
 } from '@shared/db/schema';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
-import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
+import { and, eq, inArray, or, sql } from 'drizzle-orm';
 
-import { loggerService } from '../logger.service';
 import { CUSTOMER_DATA_LOGS } from '../logging/log-files';
-import { deleteChats } from '../whatsapp/history';
+import { deleteChats, deleteFile } from '../whatsapp/history';
 
 /** The part of an order's notes that isn't erased: the order's number at its marketplace, such as "[IFOOD #1234]". */
 const marketplaceNumber = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
@@ -78,28 +72,6 @@ function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): 
 }
 
 function eraseChats(ids: number[]): void {
-  const theirs = isAmong(messages.conversationId, ids);
-  const files = db
-    .selectDistinct({ path: messages.mediaPath })
-    .from(messages)
-    .where(and(theirs, isNotNull(messages.mediaPath)))
-    .all();
   deleteChats(ids);
   for (const id of ids) afterCommit(() => announce('conversation:updated', { id, status: 'resolved' }));
-
-  // A file that was sent to several customers is stored once: it is deleted only if no other chat shows it.
-  const paths = files.map(({ path }) => path!);
-  const kept = db.selectDistinct({ path: messages.mediaPath }).from(messages).where(inArray(messages.mediaPath, paths));
-  const needed = new Set(kept.all().map(({ path }) => path));
-  for (const path of paths.filter((each) => !needed.has(each))) {
-    afterCommit(() => void deleteFile(join(userDataFolder, path)));
-  }
-}
-
-async function deleteFile(path: string): Promise<void> {
-  try {
-    await rm(path, { force: true });
-  } catch (error) {
-    loggerService.error('Customers', 'Um arquivo de um cliente excluído não pôde ser apagado', error);
-  }
 }

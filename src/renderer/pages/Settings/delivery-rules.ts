@@ -1,3 +1,4 @@
+import { toast } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
@@ -6,6 +7,15 @@ export interface DeliveryRules extends Required<DeliveryFeeConfig> {
 }
 
 export type DistanceRange = DeliveryRules['ranges'][number];
+
+export type Zone = DeliveryRules['zones'][number];
+
+/** The district in the input fields for a new one. Staff may not have finished typing. */
+export interface TypedZone {
+  name: string;
+  fee: number | null;
+}
+export const NO_ZONE: TypedZone = { name: '', fee: null };
 
 export const DEFAULT_RADIUS_KM = 5;
 
@@ -42,3 +52,17 @@ export const addRange = (ranges: DistanceRange[], range: DistanceRange): Distanc
 ];
 
 export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => [...ranges].sort((a, b) => a.maxKm - b.maxKm);
+
+/**
+ * Adds a district with its fee. It replaces an existing district with the same name. If the name is missing, shows an
+ * error and returns nothing.
+ */
+export function addZone(zones: Zone[], { name, fee }: TypedZone): Zone[] | undefined {
+  const bairro = name.trim();
+  if (bairro) return [...zones.filter((zone) => !isSameZone(zone, bairro)), { bairro, taxa: fee ?? 0 }];
+  toast.error('Informe o nome do bairro');
+  return undefined;
+}
+
+export const isSameZone = ({ bairro }: Zone, other: string): boolean =>
+  bairro.trim().toLowerCase() === other.trim().toLowerCase();

@@ -9,7 +9,8 @@ export function NoticeBar() {
         <p
           className={`tint-${notice.tone} tinted flex min-h-12 items-center justify-between gap-3 rounded-lg border px-4 py-2 font-semibold shadow-md`}
         >
-          <span className="line-clamp-2">{notice.text}</span>
+          {/* Errors are shown to the end, in smaller letters so that they cover less of the page. */}
+          <span className={notice.tone === 'danger' ? 'text-sm' : 'line-clamp-2'}>{notice.text}</span>
           {notice.action && (
             <button
               type="button"

@@ -129,7 +129,7 @@ function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) 
     <div className="border-line flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-5 py-3">
       <p className="min-w-0 flex-1 basis-80">
         Fora do resultado: <strong>{formatCurrency(sumMoney(sales.map(({ total }) => total)))}</strong> de pedidos pagos
-        online. Para lançar os próximos repasses automaticamente, ative:
+        online. Os próximos repasses são lançados automaticamente se estiver ativo:
       </p>
       {sales.map(({ source }) => (
         <Button key={source} size="sm" onClick={() => void navigate(tabPath(SOURCE_NAMES[source]!))}>

@@ -52,9 +52,9 @@ function GroupCard({ control, groupIndex, onRemove }: GroupProps & { onRemove: (
 
   function setRequired(next: boolean) {
     required.onChange(next);
-    // A required group needs a minimum of at least 1, because the check of an order looks at the minimum, not at
-    // `required`.
-    if (next && minimum.value < 1) minimum.onChange(1);
+    // A required group needs a minimum of at least 1, and any other group 0, because the check of an order looks at
+    // the minimum, not at `required`.
+    minimum.onChange(next ? Math.max(minimum.value, 1) : 0);
   }
 
   return (

@@ -3,7 +3,15 @@ import { Button, Field, IconButton, MoneyInput, Notice, NumberInput, RadioGroup,
 import { CircleDollarSign, type LucideIcon, MapPin, Plus, Route, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
-import { addRange, byDistance, type DeliveryRules } from '../delivery-rules';
+import {
+  addRange,
+  addZone,
+  byDistance,
+  type DeliveryRules,
+  isSameZone,
+  NO_ZONE,
+  type TypedZone,
+} from '../delivery-rules';
 
 const MODES = [
   {
@@ -29,10 +37,12 @@ const MODES = [
 interface DeliveryFeesProps {
   rules: DeliveryRules;
   onChange: (change: Partial<DeliveryRules>) => void;
+  typedZone: TypedZone;
+  onTypeZone: (typed: TypedZone) => void;
 }
 
 /** Chooses how delivery fees are calculated (a fixed fee, by distance or by district), and edits those fees. */
-export function DeliveryFees({ rules, onChange }: DeliveryFeesProps) {
+export function DeliveryFees({ rules, onChange, typedZone, onTypeZone }: DeliveryFeesProps) {
   return (
     <div className="flex flex-col gap-5">
       <RadioGroup<DeliveryRules['mode']>
@@ -54,7 +64,12 @@ export function DeliveryFees({ rules, onChange }: DeliveryFeesProps) {
         <DistanceFees ranges={byDistance(rules.ranges)} onChange={(ranges) => onChange({ ranges })} />
       )}
       {rules.mode === 'neighborhood' && (
-        <NeighborhoodFees zones={rules.zones} onChange={(zones) => onChange({ zones })} />
+        <NeighborhoodFees
+          zones={rules.zones}
+          onChange={(zones) => onChange({ zones })}
+          typed={typedZone}
+          onType={onTypeZone}
+        />
       )}
     </div>
   );
@@ -117,22 +132,17 @@ function DistanceFees({ ranges, onChange }: DistanceFeesProps) {
 interface NeighborhoodFeesProps {
   zones: DeliveryRules['zones'];
   onChange: (zones: DeliveryRules['zones']) => void;
+  typed: TypedZone;
+  onType: (typed: TypedZone) => void;
 }
 
-function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
-  const [name, setName] = useState('');
-  const [fee, setFee] = useState<number | null>(null);
-
+function NeighborhoodFees({ zones, onChange, typed, onType }: NeighborhoodFeesProps) {
   function add() {
-    const bairro = name.trim();
-    if (!bairro) {
-      toast.error('Informe o nome do bairro');
-      return;
-    }
-    onChange([...zones.filter((zone) => !isSame(zone, bairro)), { bairro, taxa: fee ?? 0 }]);
-    setName('');
-    setFee(null);
-    toast.success(`Bairro ${bairro} adicionado!`);
+    const added = addZone(zones, typed);
+    if (!added) return;
+    onChange(added);
+    onType(NO_ZONE);
+    toast.success(`Bairro ${typed.name.trim()} adicionado!`);
   }
 
   return (
@@ -145,22 +155,19 @@ function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
         fee: zone.taxa,
       }))}
       removeLabel="Excluir bairro"
-      onRemove={(index) => onChange(zones.filter((zone) => !isSame(zone, zones[index]!.bairro)))}
+      onRemove={(index) => onChange(zones.filter((zone) => !isSameZone(zone, zones[index]!.bairro)))}
       addLabel="Adicionar Bairro"
       onAdd={add}
     >
       <Field label="Nome do Bairro" className="flex-1 basis-40">
-        <TextInput value={name} onChange={setName} placeholder="Ex: Centro" />
+        <TextInput value={typed.name} onChange={(name) => onType({ ...typed, name })} placeholder="Ex: Centro" />
       </Field>
       <Field label="Taxa (R$)" className="flex-1 basis-40">
-        <MoneyInput nullable value={fee} onChange={setFee} />
+        <MoneyInput nullable value={typed.fee} onChange={(fee) => onType({ ...typed, fee })} />
       </Field>
     </FeeList>
   );
 }
-
-const isSame = ({ bairro }: DeliveryRules['zones'][number], other: string): boolean =>
-  bairro.trim().toLowerCase() === other.trim().toLowerCase();
 
 interface FeeListProps {
   title: string;

@@ -7,8 +7,10 @@ import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
+import { changesOf } from '@shared/utils/changes';
+import { useState } from 'react';
 
-import { DEFAULT_RADIUS_KM, readDeliveryRules } from '../delivery-rules';
+import { addZone, DEFAULT_RADIUS_KM, NO_ZONE, readDeliveryRules, type Zone } from '../delivery-rules';
 import { syncWebMenu } from '../sync-web-menu';
 import { DeliveryFees } from './DeliveryFees';
 import { SaveBar } from './SaveBar';
@@ -47,27 +49,35 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
     minOrderValue: restaurant.minOrderValue,
     serviceFeePercent: restaurant.serviceFeePercent,
   });
-  const rulesForm = useChanges(readDeliveryRules(config, restaurant));
+  const storedRules = readDeliveryRules(config, restaurant);
+  const rulesForm = useChanges(storedRules);
+  const [typedZone, setTypedZone] = useState(NO_ZONE);
   const { values: service, change: changeService } = serviceForm;
   const { values: rules, change: changeRules } = rulesForm;
 
-  async function store() {
+  async function store(zones: Zone[]) {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
     // If no delivery rules were stored when this form was opened, check again: another window may have saved some.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
-    // If no rules are stored, save all rules in the form. `rulesForm.changes` has only those that the user has edited.
-    const changes = stored ? rulesForm.changes : rules;
-    if (!stored || rulesForm.hasChanged) {
+    const shown = { ...rules, zones };
+    // If no rules are stored, save all rules in the form. Otherwise, save only those that the user has edited.
+    const changes = stored ? changesOf(storedRules, shown) : shown;
+    if (Object.keys(changes).length > 0) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));
     }
     await onSaved();
     serviceForm.dropSaved();
     rulesForm.dropSaved();
+    setTypedZone((last) => (last === typedZone ? NO_ZONE : last));
     return true;
   }
 
   async function save() {
-    const saved = await orToast(store(), 'Erro ao salvar operações');
+    // A district that staff have typed is saved even if they haven't pressed "Adicionar Bairro".
+    const hasTypedZone = rules.mode === 'neighborhood' && (typedZone.name.trim() !== '' || typedZone.fee !== null);
+    const zones = hasTypedZone ? addZone(rules.zones, typedZone) : rules.zones;
+    if (!zones) return;
+    const saved = await orToast(store(zones), 'Erro ao salvar operações');
     if (saved) await syncWebMenu('Configurações de operações e entrega salvas');
   }
 
@@ -101,7 +111,7 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
           title="Regras de Taxa de Entrega (Delivery)"
           description="Escolha o modelo de cobrança para entrega no cardápio digital e no atendimento."
         >
-          <DeliveryFees rules={rules} onChange={changeRules} />
+          <DeliveryFees rules={rules} onChange={changeRules} typedZone={typedZone} onTypeZone={setTypedZone} />
         </Card>
 
         <Card title="Limites de Atendimento e Valores Mínimos">
