@@ -127,7 +127,7 @@ export class MenuService {
   }
 
   getProduct(productId: number): ProductDetails | null {
-    const product = db.select().from(products).where(eq(products.id, productId)).get();
+    const product = readProduct(productId);
     if (!product) return null;
     return { ...withShownCode(product), extraGroups: readExtraGroups(productId), extras: readExtras(productId) };
   }
@@ -150,15 +150,15 @@ export class MenuService {
   updateProduct(input: ProductWithOptionsChange, user?: string, only?: 'changes'): Product | null {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
-      const before = readProducts([id]);
-      const product = changeProduct(id, columns, user);
-      if (!product) return null;
+      const stored = readProduct(id);
+      if (!stored) return null;
+      const product = changeProduct(stored, columns, user);
       const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
       const choices = extras === undefined ? undefined : saveExtras(id, extras ?? [], only);
       const isChanged = groups?.isChanged || choices?.isChanged;
       const isSwitched = groups?.switched.length || choices?.isSwitched;
       const alsoChanged = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
-      queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { alsoChanged }));
+      queue('Erro ao enfileirar sync de produto', () => enqueueChanged([stored], { alsoChanged }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
       // 99Food only removes a dish's last option group if it gets the whole menu.
       if (groups?.hasDeletions) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
@@ -177,7 +177,8 @@ export class MenuService {
       queue('Erro ao enfileirar sync de disponibilidade de produto', () =>
         enqueueSync('product', id, 'upsert', 'soon', CHANGED.status),
       );
-      return changeProduct(change.id, { available: change.available });
+      const stored = readProduct(change.id);
+      return stored ? changeProduct(stored, { available: change.available }) : null;
     });
   }
 
@@ -200,7 +201,10 @@ export class MenuService {
     const changes = readInput(productChange.array(), input);
     transaction(() => {
       const before = readProducts(changes.map(({ id }) => id));
-      for (const { id, ...columns } of changes) changeProduct(id, columns);
+      for (const { id, ...columns } of changes) {
+        const stored = readProduct(id);
+        if (stored) changeProduct(stored, columns);
+      }
       queue('Erro ao enfileirar sync de produto (batch)', () => enqueueChanged(before, { urgency: 'now' }));
     });
   }
@@ -244,8 +248,19 @@ export class MenuService {
   importCatalog = importCatalog;
 }
 
-const readProducts = (ids: number[]): Product[] =>
-  ids.flatMap((id) => db.select().from(products).where(eq(products.id, id)).get() ?? []);
+let selectProduct: ReturnType<typeof prepareSelect> | undefined;
+
+const prepareSelect = () =>
+  db
+    .select()
+    .from(products)
+    .where(eq(products.id, sql.placeholder('id')))
+    .prepare();
+
+/** The statement is prepared only once, because preparing it takes much longer than reading the product. */
+const readProduct = (id: number): Product | undefined => (selectProduct ??= prepareSelect()).get({ id });
+
+const readProducts = (ids: number[]): Product[] => ids.flatMap((id) => readProduct(id) ?? []);
 
 const dishesOf = (categoryId: number): number[] =>
   db
@@ -279,12 +294,11 @@ function insertProduct(columns: typeof products.$inferInsert): Product {
 }
 
 function changeProduct(
-  id: number,
+  stored: Product,
   { stockQuantity, ...columns }: Partial<typeof products.$inferInsert>,
   user?: string,
-): Product | null {
-  const stored = db.select().from(products).where(eq(products.id, id)).get();
-  if (!stored) return null;
+): Product {
+  const { id } = stored;
   const change = { ...columns };
   const { externalCode, categoryId = stored.categoryId } = columns;
   if (externalCode !== undefined) {
@@ -305,7 +319,7 @@ function changeProduct(
     refuseBrokenLink(CATEGORY_IS_GONE, () => db.update(products).set(change).where(eq(products.id, id)).run());
   }
   applyProductForm(stored, stockQuantity, user);
-  return db.select().from(products).where(eq(products.id, id)).get()!;
+  return readProduct(id)!;
 }
 
 function setAvailable(which: SQL, available: boolean): void {

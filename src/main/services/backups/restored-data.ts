@@ -27,8 +27,9 @@ function queueMenuDifferences(menuBeforeRestore: Settings['undone_menu']): void 
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(menuBeforeRestore.withOtherOptions);
   let isSame = dishes.length === menuBeforeRestore.dishes.length;
+  const changesAt = changesSince(menuBeforeRestore.dishes);
   for (const platform of ['ifood', 'ninefood'] as const) {
-    const changes = changesSince(menuBeforeRestore.dishes, platform);
+    const changes = changesAt(platform);
     for (const { id } of dishes) {
       const options = withOtherOptions.has(id) ? CHANGED.options | CHANGED.switched : 0;
       const changed = (changes.get(id) ?? CHANGED.all) | options;

@@ -59,9 +59,9 @@ export function enqueueChanged(
   { urgency, alsoChanged = 0 }: { urgency?: Urgency; alsoChanged?: number } = {},
 ): void {
   announceMenu();
-  const dishes = dishesBefore.filter(({ id }) => !isIngredient(id));
+  const changesAt = changesSince(dishesBefore);
   for (const platform of getActivePlatforms()) {
-    for (const [id, difference] of changesSince(dishes, platform)) {
+    for (const [id, difference] of changesAt(platform)) {
       const changed = difference | alsoChanged;
       if (changed !== 0 || platform === 'digital_menu')
         pushToQueue(platform, product({ id }), 'upsert', { urgency, changed });
@@ -69,14 +69,23 @@ export function enqueueChanged(
   }
 }
 
-export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
+/**
+ * Reads the dishes as they are now, only once for all platforms. The returned function gives each dish's id and what has
+ * changed for one platform since `before`, as a sum of `CHANGED`'s bits.
+ */
+export function changesSince(before: Product[]): (platform: SyncPlatform) => Map<number, number> {
   const ids = before.map(({ id }) => id);
-  const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
+  const dishes = db
+    .select()
+    .from(products)
+    .where(and(isAmong(products.id, ids), isOnTheMenu))
+    .all();
   const now = new Map(dishes.map((dish) => [dish.id, dish]));
-  const place = { priceColumn: PRICE_COLUMNS[platform] };
-  return new Map(
-    before.flatMap((dish) => (now.has(dish.id) ? [[dish.id, changedParts(dish, now.get(dish.id)!, place)]] : [])),
-  );
+  const known = before.filter(({ id }) => now.has(id));
+  return (platform) => {
+    const place = { priceColumn: PRICE_COLUMNS[platform] };
+    return new Map(known.map((dish) => [dish.id, changedParts(dish, now.get(dish.id)!, place)]));
+  };
 }
 
 const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
