@@ -109,6 +109,11 @@ export const SETTINGS = {
    */
   deleted_items: setting(z.array(z.string()), []),
   /**
+   * The ids of dishes that ZarnFood lacks since a marketplace's menu has replaced its own. Other marketplaces may still
+   * sell them.
+   */
+  replaced_dishes: setting(z.array(z.number()), []),
+  /**
    * Which of our dishes 99Food lists under which id, as it was before our menu was uploaded there. `{ "n35": 17 }` means
    * that item "n35" is our dish 17.
    */

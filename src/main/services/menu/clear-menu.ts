@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { writeSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import {
   categories,
   menuSyncQueue,
@@ -32,7 +32,8 @@ export function clearMenu(spared: Spared = {}): void {
     .where(and(eq(entityType, 'product'), inArray(entityId, dishes), eq(action, 'upsert')))
     .run();
   const clearedIds = dishes.all().map(({ id }) => id);
-  if (!spared.staysAtMarketplaces) enqueueSync('product', clearedIds, 'delete');
+  if (spared.staysAtMarketplaces) writeSetting('replaced_dishes', [...readSetting('replaced_dishes'), ...clearedIds]);
+  else enqueueSync('product', clearedIds, 'delete');
 
   // A dish that is also an ingredient, such as a sauce, becomes only an ingredient. So it isn't deleted below.
   db.update(products)

@@ -34,10 +34,8 @@ export class MatchedMenu {
   readonly listed: ListedCategory[];
   /** Each dish that is on both menus: as 99Food lists it, and our own. */
   readonly matched: [ListedProduct, Product][];
-  /** The dishes at 99Food that aren't matched with any of ZarnFood's, including `deletedHere`. */
+  /** The dishes at 99Food that aren't matched with any of ZarnFood's, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
-  /** The dishes at 99Food that were uploaded from ZarnFood, and are no longer on ZarnFood's menu. */
-  readonly deletedHere: ListedProduct[];
   readonly partialReadError: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
@@ -73,8 +71,8 @@ export class MatchedMenu {
     const source = { ...NINEFOOD, matchedItemOf };
     const { tied, found, unknown, unclear } = matchDishes(this.listed, source, { codesMayBeOurIds: true, deleted });
     this.matched = [...tied, ...found];
-    this.deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
-    this.unmatched = [...unknown, ...unclear, ...this.deletedHere];
+    const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
+    this.unmatched = [...unknown, ...unclear, ...deletedHere];
     this.itemsByDish = new Map(this.matched.map(([{ sourceId }, { id }]) => [id, this.items.get(sourceId)!]));
   }
 

@@ -1,7 +1,7 @@
 import { transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import { extraGroupItems } from '@shared/db/schema';
+import { extraGroupItems, products } from '@shared/db/schema';
 import { MENU_MATCH } from '@shared/types/values';
 
 import type { ListedGroup, ListedOption, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
@@ -13,7 +13,7 @@ import { highestIdEver } from '../../menu/known-ids';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
-import { changesFor, findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
+import { findQueuedMatch, leaveToStaff } from '../../sync/queued-changes';
 import { ninefood, announceStatus } from '../access';
 import { fetchMenu, fetchReadableMenu } from './client';
 import { hasOurIdFormat, wasUploadedFromZarnFood } from './listing';
@@ -74,35 +74,30 @@ function refuseIfUploadDeletesDishes(matchedMenu: MatchedMenu): void {
  * there don't count, because uploads keep them.
  */
 function findLosses(matchedMenu: MatchedMenu): string[] {
-  const { matched, unmatched, deletedHere, wasUploadedFromZarnFood } = matchedMenu;
-  const lastOption = highestIdEver(extraGroupItems);
-  const isLostOption = ({ sourceId = '', isAvailable }: ListedOption) => {
+  const { matched, unmatched, wasUploadedFromZarnFood } = matchedMenu;
+  const [lastDish, lastOption] = [highestIdEver(products), highestIdEver(extraGroupItems)];
+  const isLoss = ({ sourceId = '', isAvailable }: ListedOption, lastOfOurs: number) => {
     if (!wasUploadedFromZarnFood) return true;
     const wasAddedAtNinefood = !hasOurIdFormat(sourceId);
     if (wasAddedAtNinefood) return false;
     const wasProbablyDeletedByStaff = !isAvailable;
     if (wasProbablyDeletedByStaff) return false;
-    const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOption;
+    const wasLostByRestore = Number(/\d+/.exec(sourceId)) > lastOfOurs;
     return wasLostByRestore;
   };
   const losesOptions = (listedGroups: ListedGroup[], ourGroups: ReturnType<typeof readExtraGroups>) =>
     pairByName(listedGroups, ourGroups).some(([{ options }, ourGroup]) =>
-      pairByName(options, ourGroup?.items ?? []).some(([option, ourOption]) => !ourOption && isLostOption(option)),
+      pairByName(options, ourGroup?.items ?? []).some(
+        ([option, ourOption]) => !ourOption && isLoss(option, lastOption),
+      ),
     );
-  const isLostDish = (dish: ListedProduct) =>
-    deletedHere.includes(dish) ? dish.isAvailable && !isDeletedByStaff(matchedMenu, dish) : !wasUploadedFromZarnFood;
-  const lostDishes = unmatched.filter(isLostDish);
+  const replaced = new Set(readSetting('replaced_dishes'));
+  const deleted = new Set(readSetting('deleted_items'));
+  const wasReplaced = ({ sourceId }: ListedProduct) => {
+    const number = matchedMenu.ourNumberOf(sourceId);
+    return number !== undefined && replaced.has(number) && !deleted.has(NINEFOOD.deletedItemKey!(String(number)));
+  };
+  const lostDishes = unmatched.filter((dish) => wasReplaced(dish) || isLoss(dish, lastDish));
   const incompleteDishes = matched.filter(([{ groups }, { id }]) => losesOptions(groups, readExtraGroups(id)));
   return [...lostDishes.map(({ name }) => name), ...incompleteDishes.map(([{ name }]) => `opções de ${name}`)];
-}
-
-/** False if the dish is missing in ZarnFood for another reason: iFood's menu or a backup has replaced ZarnFood's. */
-function isDeletedByStaff(matchedMenu: MatchedMenu, { sourceId }: ListedProduct): boolean {
-  const number = matchedMenu.ourNumberOf(sourceId);
-  return (
-    readSetting('deleted_items').includes(NINEFOOD.deletedItemKey!(String(number))) ||
-    changesFor('ninefood').some(
-      ({ action, entityType, entityId }) => action === 'delete' && entityType === 'product' && entityId === number,
-    )
-  );
 }
