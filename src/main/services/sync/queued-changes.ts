@@ -19,8 +19,10 @@ export function dueChangesFor(
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const queuedMatch = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!queuedMatch) return due;
-  const isMatchWaiting = queuedMatch.status === 'undecided' || queuedMatch.status === 'processing';
-  return due.filter((change) => change.id === queuedMatch.id || (isMatchWaiting && isSentBeforeMatch(change)));
+  const { id: matchId, status } = queuedMatch;
+  const isProcessingMenu = status === 'processing' && !due.some(({ id }) => id === matchId);
+  const isMatchWaiting = status === 'undecided' || isProcessingMenu;
+  return due.filter((change) => change.id === matchId || (isMatchWaiting && isSentBeforeMatch(change)));
 }
 
 /** The queue entry for comparing the platform's menu with ZarnFood's. Undefined if the menus needn't be compared. */

@@ -130,6 +130,17 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(0);
   });
 
+  test('if staff replace a dish’s photo while photos are being uploaded to 99Food, 99Food gets the new photo', async () => {
+    addCategory('Lanches');
+    const photo = (name: string) => saveImageWithHash(Buffer.from(name), 'products');
+    const { id } = add({ imagePath: photo('antiga') });
+    meanwhile.set('/v3/image/image/uploadImage', () => menuService.updateProduct({ id, imagePath: photo('nova') }));
+    await catalog.syncLocalToNinefood();
+    const formerPhoto = itemAt(id).head_img;
+    await pass();
+    expect(itemAt(id).head_img).not.toBe(formerPhoto);
+  });
+
   test('if 99Food refuses to take a sold-out dish off sale during a menu upload, ZarnFood tries again before the upload ends', async () => {
     addCategory('Lanches');
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');

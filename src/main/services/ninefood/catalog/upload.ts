@@ -14,6 +14,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import {
   changesFor,
   findQueuedMatch,
+  makeDue,
   noteUploaded,
   type QueuedChange,
   removeIfUnchanged,
@@ -27,7 +28,7 @@ import { buildMenu } from './payload';
 import { photoFor } from './pictures';
 import { isProcessingMenu, refuseWhileProcessing, tasksUnderWay } from './processing';
 import { matchNinefoodMenuIfQueued } from './queued-match';
-import { sendSwitches } from './switches';
+import { isSwitch, sendSwitches } from './switches';
 
 interface Upload {
   /** Shows the progress on the screens. */
@@ -116,6 +117,8 @@ async function publishPhotos(
   isReplacing: boolean,
 ): Promise<Map<number, string>> {
   const triedSwitches = new Set<string>();
+  // Later uploads read from 99Food's old menu what staff have paused there. So it must get our switches before.
+  makeDue(changesFor('ninefood').filter(isSwitch));
   await sendSwitches(menuCache, triedSwitches);
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
   const photos = new Map<number, string>();
