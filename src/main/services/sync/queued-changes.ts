@@ -12,6 +12,10 @@ const now = sql<string>`datetime('now')`;
 /** The changes that a platform hasn't got yet, in the order in which they are sent. */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
+/**
+ * The changes to send now. Until the platform's menu is matched with ZarnFood's, this is only the match itself. If the
+ * match has to wait, the changes that `isSentBeforeMatch` allows are sent anyway.
+ */
 export function dueChangesFor(
   platform: SyncPlatform,
   isSentBeforeMatch: (change: QueuedChange) => boolean = () => false,
@@ -97,13 +101,14 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
   const steps =
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
+  const status = isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending';
   for (const [index, change] of changes.entries()) {
     const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({
         attempts,
         // Staff still have to decide, even if the platform's menu couldn't be read this time.
-        status: sql`iif(${menuSyncQueue.status} = 'undecided', 'undecided', ${isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending'})`,
+        status: sql`iif(${menuSyncQueue.status} = 'undecided', 'undecided', ${status})`,
         lastError: messageOf(error),
         scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
       })

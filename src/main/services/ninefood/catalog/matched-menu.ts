@@ -49,9 +49,7 @@ export class MatchedMenu {
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => id));
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    const isOurId = (id: string) => this.wasUploadedFromZarnFood && hasOurIdFormat(id);
-    const formerItems = Object.entries(readSetting('former_99food_items')).filter(([id]) => !isOurId(id));
-    this.formerItems = new Map(formerItems);
+    this.formerItems = new Map(Object.entries(readSetting('former_99food_items')));
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.
     const isDeletedHere = ({ sourceId }: ListedProduct) => {
@@ -64,11 +62,7 @@ export class MatchedMenu {
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
     const deleted = new Set(readSetting('deleted_items'));
-    const formerIds = new Map(formerItems.filter(([id]) => this.items.has(id)).map(([id, number]) => [number, id]));
-    const isListedByNumber = ({ id }: Product) => this.wasUploadedFromZarnFood && this.items.has(String(id));
-    const matchedItemOf = (dish: Product) =>
-      (!isListedByNumber(dish) && formerIds.get(dish.id)) || NINEFOOD.matchedItemOf!(dish);
-    const source = { ...NINEFOOD, matchedItemOf };
+    const source = { ...NINEFOOD, matchedItemOf: this.createIdFinder() };
     const { tied, found, unknown, unclear } = matchDishes(this.listed, source, { codesMayBeOurIds: true, deleted });
     this.matched = [...tied, ...found];
     const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
@@ -83,6 +77,18 @@ export class MatchedMenu {
   /** The number of our dish that 99Food lists under this id. Undefined for a dish that staff created at 99Food. */
   ourNumberOf(id: string): number | undefined {
     return this.wasUploadedFromZarnFood && hasOurIdFormat(id) ? Number(id) : this.formerItems.get(id);
+  }
+
+  /** Returns a function that gives the id under which 99Food lists a dish of ours, which may still be a former id. */
+  private createIdFinder(): (dish: Product) => string {
+    const isListed = (id: string) => this.items.has(id);
+    const formerIds = new Map<number, string>();
+    for (const [id, number] of this.formerItems)
+      if (isListed(id) && this.ourNumberOf(id) === number) formerIds.set(number, id);
+    return (dish) => {
+      const isListedByNumber = this.wasUploadedFromZarnFood && isListed(String(dish.id));
+      return (!isListedByNumber && formerIds.get(dish.id)) || NINEFOOD.matchedItemOf!(dish);
+    };
   }
 
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);

@@ -58,16 +58,22 @@ export async function uploadMenu({
   if (!isReplacing && findQueuedMatch('ninefood')) refuseWhileProcessing();
   menuCache.forget(); // the caller may have sent changes to 99Food since the menu was cached
   // Sending the photos may take minutes. The dishes are read after that, to include changes made meanwhile.
-  const sentPhotos = new Map(readOffers().map(({ product }) => [product.id, product.imagePath]));
+  const sentPhotos = readPhotos();
   const photos = await publishPhotos(report, menuCache, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   menuCache.forget();
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
 
   const isFirstUpload = !ninefood.get()!.lastSyncAt;
-  // A photo that staff have replaced meanwhile isn't in the uploaded menu, so it stays queued.
+  const photosNow = readPhotos();
+  // A photo that staff have replaced meanwhile isn't in the uploaded menu, so its change stays queued.
+  const hasNewerPhoto = ({ entityType, entityId: id, changed }: QueuedChange) =>
+    entityType === 'product' &&
+    (changed & CHANGED.photo) !== 0 &&
+    photosNow.has(id) &&
+    photosNow.get(id) !== (sentPhotos.get(id) ?? '');
   const uploadedChanges = changesFor('ninefood').filter(
-    (change) => change.entityType !== 'listing' && !hasNewerPhoto(change, sentPhotos),
+    (change) => change.entityType !== 'listing' && !hasNewerPhoto(change),
   );
   const active = db.select().from(categories).where(eq(categories.active, true));
   const activeCategories = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
@@ -136,14 +142,15 @@ async function publishPhotos(
   return photos;
 }
 
-function hasNewerPhoto(
-  { entityType, entityId, changed }: QueuedChange,
-  sentPhotos: ReadonlyMap<number, string | null>,
-): boolean {
-  const isPhotoChanged = entityType === 'product' && (changed & CHANGED.photo) !== 0;
-  const dish = isPhotoChanged ? readOffer(entityId)?.product : undefined;
-  return dish !== undefined && (dish.imagePath ?? '') !== (sentPhotos.get(entityId) ?? '');
-}
+/** Returns the paths of our photos by the ids of their dishes. */
+const readPhotos = (): Map<number, string> =>
+  new Map(
+    db
+      .select()
+      .from(products)
+      .all()
+      .map(({ id, imagePath }) => [id, imagePath ?? '']),
+  );
 
 const readOffers = (): Offer[] =>
   db
