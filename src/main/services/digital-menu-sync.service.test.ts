@@ -233,15 +233,18 @@ describe('orders', () => {
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
-  test('a web order for a dish that staff have switched off isn’t confirmed automatically, and its note names the dish', async () => {
+  test('a web order for dishes that staff have switched off, alone or with their category, isn’t confirmed automatically, and its note names them', async () => {
     confirmAutomatically();
+    db.insert(categories).values({ id: 2, name: 'Almoço', active: false }).run();
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45, needsPreparation: false }).run();
+    db.insert(products).values({ id: 3, categoryId: 2, name: 'Feijoada', price: 45 }).run();
     menuService.toggleProductAvailability({ id: 2, available: false });
-    order({ items: ['Margherita', 'Calabresa'].map((name) => ({ localProductId: '', name, price: 45, quantity: 1 })) });
+    const names = ['Margherita', 'Calabresa', 'Feijoada'];
+    order({ items: names.map((name) => ({ localProductId: '', name, price: 45, quantity: 1 })) });
     order();
     await webMenu.poll();
     expect(stored()).toMatchObject([
-      { status: 'new', notes: expect.stringContaining('indisponíveis no cardápio: Calabresa.') },
+      { status: 'new', notes: expect.stringContaining('indisponíveis no cardápio: Calabresa, Feijoada.') },
       { status: 'ready' },
     ]);
   });

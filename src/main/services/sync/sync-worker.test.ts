@@ -600,7 +600,7 @@ describe('a 99Food store that has sold for years is connected', () => {
     ['staff connect 99Food once more', () => ninefoodService.connect({})],
     ['staff disconnect 99Food and connect it again', () => (ninefoodService.disconnect(), ninefoodService.connect({}))],
   ])(
-    'dishes that are switched off or deleted while 99Food processes our menu can’t be ordered there, even if %s meanwhile',
+    'dishes that are switched off or deleted while 99Food processes our menu can’t be ordered there from then on, even if %s meanwhile',
     async (_what, interrupt) => {
       const [calabresa, margherita] = [add('Calabresa'), add('Margherita')];
       add('Milho');
@@ -611,6 +611,7 @@ describe('a 99Food store that has sold for years is connected', () => {
       menuService.toggleProductAvailability({ id: calabresa, available: false });
       menuService.deleteProduct(margherita);
       await after(5);
+      expect(orderable()).toEqual(['Milho']); // on the old menu, which customers still see
       await finishProcessing();
       expect(orderable()).toEqual(['Milho']);
     },

@@ -7,7 +7,7 @@ import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
 import type { CreateOrderRequest, NewOrderLine } from '@shared/channels/orders';
-import { orders, products } from '@shared/db/schema';
+import { categories, orders, products } from '@shared/db/schema';
 import { isRecord } from '@shared/utils/json';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
@@ -103,8 +103,13 @@ function doubtOf({ order, items }: CreateOrderRequest, madeAfter: number): strin
 
 function findSwitchedOff(lines: NewOrderLine[]): string[] {
   const ordered = lines.flatMap(({ productId }) => productId ?? []);
-  const dishes = db.select().from(products).where(isAmong(products.id, ordered)).all();
-  return dishes.filter((dish) => !isOffered(dish)).map(({ name }) => name);
+  const dishes = db
+    .select({ dish: products, isCategoryActive: categories.active })
+    .from(products)
+    .innerJoin(categories, eq(categories.id, products.categoryId))
+    .where(isAmong(products.id, ordered))
+    .all();
+  return dishes.flatMap(({ dish, isCategoryActive }) => (isOffered(dish) && isCategoryActive ? [] : dish.name));
 }
 
 function tellOfDoubt(id: number, doubt: string): void {

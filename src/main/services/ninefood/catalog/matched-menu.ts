@@ -41,6 +41,8 @@ export class MatchedMenu {
   private readonly itemsByDish: ReadonlyMap<number, Item>;
   /** Our dishes' numbers by the ids under which 99Food lists them until it has processed an uploaded menu. */
   private readonly formerItems: ReadonlyMap<string, number>;
+  /** The same, by our dishes' numbers. */
+  private readonly formerIds: ReadonlyMap<number, string>;
 
   constructor(menu: NineFoodMenu & { partialReadError?: Error }) {
     this.menu = menu;
@@ -49,7 +51,8 @@ export class MatchedMenu {
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => id));
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    this.formerItems = new Map(Object.entries(readSetting('former_99food_items')));
+    const isOurId = (id: string) => this.wasUploadedFromZarnFood && hasOurIdFormat(id);
+    this.formerItems = new Map(Object.entries(readSetting('former_99food_items')).filter(([id]) => !isOurId(id)));
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.
     const isDeletedHere = ({ sourceId }: ListedProduct) => {
@@ -62,7 +65,10 @@ export class MatchedMenu {
       products: category.products.filter((dish) => !isDeletedHere(dish)),
     }));
     const deleted = new Set(readSetting('deleted_items'));
-    const source = { ...NINEFOOD, matchedItemOf: this.createIdFinder() };
+    const listedFormerItems = [...this.formerItems].filter(([id]) => this.items.has(id));
+    this.formerIds = new Map(listedFormerItems.map(([id, number]) => [number, id]));
+    const matchedItemOf = (dish: Product) => this.findFormerId(dish.id) ?? NINEFOOD.matchedItemOf!(dish);
+    const source = { ...NINEFOOD, matchedItemOf };
     const { tied, found, unknown, unclear } = matchDishes(this.listed, source, { codesMayBeOurIds: true, deleted });
     this.matched = [...tied, ...found];
     const deletedHere = listed.flatMap((category) => category.products.filter(isDeletedHere));
@@ -79,16 +85,10 @@ export class MatchedMenu {
     return this.wasUploadedFromZarnFood && hasOurIdFormat(id) ? Number(id) : this.formerItems.get(id);
   }
 
-  /** Returns a function that gives the id under which 99Food lists a dish of ours, which may still be a former id. */
-  private createIdFinder(): (dish: Product) => string {
-    const isListed = (id: string) => this.items.has(id);
-    const formerIds = new Map<number, string>();
-    for (const [id, number] of this.formerItems)
-      if (isListed(id) && this.ourNumberOf(id) === number) formerIds.set(number, id);
-    return (dish) => {
-      const isListedByNumber = this.wasUploadedFromZarnFood && isListed(String(dish.id));
-      return (!isListedByNumber && formerIds.get(dish.id)) || NINEFOOD.matchedItemOf!(dish);
-    };
+  /** The id under which 99Food still lists our dish. Undefined once 99Food lists the dish under our own id. */
+  findFormerId(dishId: number): string | undefined {
+    const isListedByNumber = this.wasUploadedFromZarnFood && this.items.has(String(dishId));
+    return isListedByNumber ? undefined : this.formerIds.get(dishId);
   }
 
   findItem = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemsByDish.get(id);

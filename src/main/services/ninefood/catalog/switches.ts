@@ -43,7 +43,7 @@ export async function sendSwitch(
   if (!target) return 'done';
 
   const { id, name, isOnSale } = target;
-  const { entityType, action, changed } = change;
+  const { entityType, entityId, action, changed } = change;
   const areMenusMatched = findQueuedMatch('ninefood') === undefined;
   const canSendWhole = action === 'upsert' && areMenusMatched;
   if (id) {
@@ -51,6 +51,7 @@ export async function sendSwitch(
       await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     } catch (error) {
       if (isOutage(error) || !isRefusal(error)) throw error;
+      if (entityType === 'product' && isProcessingMenu()) await switchFormerItem(entityId, isOnSale, menuCache);
       if (canSendWhole && isOnSale) return 'sendWhole';
       if (canSendWhole) {
         const menu = await menuCache.read();
@@ -73,6 +74,14 @@ export async function sendSwitch(
     settlePart(change, CHANGED.status);
   }
   return 'done';
+}
+
+/** Until 99Food has processed our first menu, customers still order a dish under the id that it had before. */
+async function switchFormerItem(dishId: number, isOnSale: boolean, menuCache: NinefoodMenuCache): Promise<void> {
+  const formerId = (await menuCache.read()).findFormerId(dishId);
+  if (!formerId) return;
+  await sendStatus(formerId, availability(isOnSale));
+  await menuCache.noteStatus('product', formerId, availability(isOnSale));
 }
 
 /** The category, dish or option to put on sale or off sale. */
