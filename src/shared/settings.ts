@@ -109,13 +109,13 @@ export const SETTINGS = {
    */
   deleted_items: setting(z.array(z.string()), []),
   /**
-   * The ids of dishes that ZarnFood lacks since a marketplace's menu has replaced its own. Other marketplaces may still
-   * sell them.
+   * The ids of dishes that were dropped when one marketplace's menu replaced ZarnFood's. Another marketplace may still
+   * sell them, so an upload mustn't delete them there without asking staff.
    */
   replaced_dishes: setting(z.array(z.number()), []),
   /**
-   * Which of our dishes 99Food lists under which id, as it was before our menu was uploaded there. `{ "n35": 17 }` means
-   * that item "n35" is our dish 17.
+   * The ids that our dishes had at 99Food before ZarnFood uploaded its menu. 99Food uses them until it has processed the
+   * upload. `{ "n35": 17 }` means that its item "n35" is our dish 17.
    */
   former_99food_items: setting(z.record(z.string(), z.number()), {}),
 

@@ -8,6 +8,7 @@ import {
   orderItems,
   orders,
   outbox,
+  productExtras,
   products,
   restaurants,
   tables,
@@ -233,18 +234,20 @@ describe('orders', () => {
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
   });
 
-  test('a web order for dishes that staff have switched off, alone or with their category, isn’t confirmed automatically, and its note names them', async () => {
+  test('a web order with an option, a dish or a category that staff have switched off isn’t confirmed automatically, and its note names the dishes', async () => {
     confirmAutomatically();
     db.insert(categories).values({ id: 2, name: 'Almoço', active: false }).run();
     db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45, needsPreparation: false }).run();
     db.insert(products).values({ id: 3, categoryId: 2, name: 'Feijoada', price: 45 }).run();
     menuService.toggleProductAvailability({ id: 2, available: false });
-    const names = ['Margherita', 'Calabresa', 'Feijoada'];
-    order({ items: names.map((name) => ({ localProductId: '', name, price: 45, quantity: 1 })) });
+    db.insert(productExtras).values({ productId: 1, name: 'Borda', price: 5, available: false }).run();
+    const extras = { Margherita: [{ name: 'Borda', price: 5, quantity: 1 }], Calabresa: [], Feijoada: [] };
+    const item = { localProductId: '', price: 45, quantity: 1 };
+    order({ items: Object.entries(extras).map(([name, chosen]) => ({ ...item, name, extras: chosen })) });
     order();
     await webMenu.poll();
     expect(stored()).toMatchObject([
-      { status: 'new', notes: expect.stringContaining('indisponíveis no cardápio: Calabresa, Feijoada.') },
+      { status: 'new', notes: expect.stringContaining(': Margherita com Borda, Calabresa, Feijoada.') },
       { status: 'ready' },
     ]);
   });

@@ -810,13 +810,13 @@ describe('orders of the attendant', () => {
     expect(await say('Uma pizza')).toContain('Acabou de esgotar: Pizza.');
   });
 
-  test('a customer can add a drink to a pizza that was ordered before its size became a required choice', async () => {
+  test('if a pizza was ordered before its size became a required choice, the AI attendant asks for the size only when the customer orders another pizza', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     place({ items: [{ productId: pizza.id }] });
     await say('Uma pizza');
     const items = ['Pequena', 'Grande'].map((name) => ({ name, price: 9 }));
-    menuService.updateProduct({ id: pizza.id, extraGroups: [{ name: 'Tamanho', minSelections: 1, items }] });
+    menuService.updateProduct({ id: pizza.id, extraGroups: [{ name: 'Tamanho', required: true, items }] });
     place({ items: [{ productId: pizza.id }, { productId: soda.id }] });
     await say('E uma soda');
     expect(latestOrder().total).toBe(47);

@@ -14,7 +14,8 @@ const SIZE = {
 };
 
 test.each([
-  ['GRANDE', 'Grande (8 fatias)', 50],
+  ['GRANDE', 'Grande (8 fatias)', 50], // the required size, not "Coca grande"
+  ['Pizza pequena', 'Pequena (4 fatias)', 30],
   ['Tamanho: grande', 'Grande (8 fatias)', 50],
   ['Borda requeijao', 'Borda de requeijão', 8],
   ['milho', 'Milho', 2], // the exact name, although "Milho verde" contains the word, too
@@ -29,28 +30,36 @@ test.each([
     Object.entries(names).map(([each, reais]) => ({ name: each, price: reais }));
   menuService.updateProduct({
     id: pizza.id,
-    extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca 2 litros': 14 }) }],
+    extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca grande': 14 }) }],
     extras: priced({ 'Borda de requeijão': 8, 'Milho verde': 3, Milho: 2, Ovomaltine: 4 }),
   });
   const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price: 1, quantity: 1 }] });
   expect(ordered?.extras).toEqual([{ name, price, quantity: 1 }]);
 });
 
-test.each<[string, string[], string[]]>([
+test.each<[string, string[], string[], string?]>([
   ['no extras', [], ['Tamanho 1', 'Sabores 2']],
   ['the size and one half', ['Grande', 'Calabresa'], ['Sabores 1']],
   ['the size and two halves', ['Calabresa', 'Margherita', 'Grande'], []],
   ['the size and both halves in one extra', ['Grande', '1/2 Calabresa e 1/2 Margherita'], []],
+  ['the size, one half, and the other half in the notes', ['Grande', 'Calabresa'], [], 'com metade Margherita'],
   ['a size that isn’t on the menu', ['Gigante', 'Calabresa', 'Margherita'], ['Tamanho 1']],
-])('the required choices that a pizza with two halves lacks are found: %s', async (_case, names, expected) => {
-  const { addProduct } = await openForSales();
-  const pizza = addProduct();
-  const flavours = ['Calabresa', 'Margherita', 'Atum'].map((name) => ({ name, price: 0 }));
-  menuService.updateProduct({
-    id: pizza.id,
-    extraGroups: [SIZE, { name: 'Sabores', minSelections: 2, items: flavours }, { name: 'Molho', items: [] }],
-  });
-  const extras = names.map((name) => ({ name, price: 0, quantity: 1 }));
-  const missing = missingChoices({ ...line(pizza), extras });
-  expect(missing.map(({ group, count }) => `${group} ${count}`)).toEqual(expected);
-});
+])(
+  'the AI attendant finds out which required choices are missing in an order: %s',
+  async (_case, names, expected, notes) => {
+    const { addProduct } = await openForSales();
+    const pizza = addProduct();
+    const flavours = ['Calabresa', 'Margherita', 'Atum'].map((name) => ({ name, price: 0 }));
+    menuService.updateProduct({
+      id: pizza.id,
+      extraGroups: [
+        SIZE,
+        { name: 'Sabores', required: true, minSelections: 2, items: flavours },
+        { name: 'Molho', items: [] },
+      ],
+    });
+    const extras = names.map((name) => ({ name, price: 0, quantity: 1 }));
+    const missing = missingChoices({ ...line(pizza), extras, notes });
+    expect(missing.map(({ group, count }) => `${group} ${count}`)).toEqual(expected);
+  },
+);

@@ -1,4 +1,4 @@
-import { readSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { MENU_MATCH, type OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
 import { isFinalStatus } from '@shared/utils/status.utils';
@@ -166,6 +166,7 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
+  writeSetting('former_99food_items', {}); // 99Food keeps its old menu, so the ids on it aren't former ones
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

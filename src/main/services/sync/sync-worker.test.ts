@@ -79,6 +79,11 @@ function pairAnew(): void {
   ifoodService.selectMerchant({ merchantId: ifoodPeer.merchants[0]!.id });
 }
 const add = (name: string, price = 50) => menuService.createProduct({ categoryId: 1, name, price }).id;
+const addCategory = (name: string) => {
+  const categoryId = menuService.createCategory({ name }).id;
+  menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
+  return categoryId;
+};
 const queued = () => db.select().from(menuSyncQueue).all();
 const onSale = () =>
   ifoodPeer.catalog.items
@@ -468,11 +473,6 @@ describe('while 99Food processes an uploaded menu', () => {
     await ninefoodService.connect({});
   });
   afterEach(() => void (ninefood.catalog.takesTime = false));
-  const addCategory = (name: string) => {
-    const categoryId = menuService.createCategory({ name }).id;
-    menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
-    return categoryId;
-  };
 
   test('ZarnFood sends dish changes again if 99Food lost them while it was processing an uploaded menu', async () => {
     const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
@@ -654,10 +654,10 @@ describe('a 99Food store that has sold for years is connected', () => {
   });
 
   test.each([
-    ['has processed our menu', true],
-    ['is still processing our menu', false],
+    ['after 99Food has processed our menu', true],
+    ['while 99Food is processing our menu', false],
   ])(
-    'if iFood’s menu replaces ours while 99Food %s, staff must choose before an upload deletes dishes that only 99Food sells',
+    'if iFood’s menu replaces ours, staff must choose before an upload deletes dishes that only 99Food sells: %s',
     async (_when, isProcessed) => {
       const itemId = randomUUID();
       const pizza = {
@@ -681,6 +681,20 @@ describe('a 99Food store that has sold for years is connected', () => {
       expect(ninefoodService.getStatus().isUndecided).toBe(true);
     },
   );
+
+  test('if 99Food refuses our first menu, downloading 99Food’s menu brings back a dish that staff had deleted meanwhile', async () => {
+    await ninefoodService.catalog.downloadCatalogFromNinefood({ wipeLocal: true });
+    for (let number = 1; number <= 20; number++) addCategory(`Categoria ${number}`);
+    await after(5);
+    menuService.deleteProduct(idOf('Milho'));
+    await after(5);
+    await finishProcessing();
+    await ninefoodService.catalog.downloadCatalogFromNinefood();
+    await ninefoodService.connect({});
+    for (const _pass of [1, 2]) await after(5);
+    expect(idOf('Milho')).toBeGreaterThan(0);
+    expect(ninefoodService.getStatus().isUndecided).toBe(false);
+  });
 
   test('a dish that sells out goes off sale at 99Food within minutes, even if staff take long to choose a menu and 99Food’s menu can’t be read once', async () => {
     const calabresa = add('Calabresa');

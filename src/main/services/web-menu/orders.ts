@@ -12,6 +12,7 @@ import { isRecord } from '@shared/utils/json';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
 
+import { soldOutOf } from '../ai/menu-lines';
 import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
 import { isOffered } from '../marketplaces/catalogue/offer';
@@ -96,12 +97,13 @@ function doubtOf({ order, items }: CreateOrderRequest, madeAfter: number): strin
     doubts.push('É para entrega, mas as entregas estão desativadas nas configurações.');
   }
   // A customer who opened the web menu before a dish was switched off can still order the dish.
-  const switchedOff = findSwitchedOff(items);
-  if (switchedOff.length > 0) doubts.push(`Itens indisponíveis no cardápio: ${switchedOff.join(', ')}.`);
+  const unavailable = findUnavailable(items);
+  if (unavailable.length > 0) doubts.push(`Itens indisponíveis no cardápio: ${unavailable.join(', ')}.`);
   return doubts.join(' ') || undefined;
 }
 
-function findSwitchedOff(lines: NewOrderLine[]): string[] {
+/** Returns the names of the ordered dishes and options that are no longer on sale. */
+function findUnavailable(lines: NewOrderLine[]): string[] {
   const ordered = lines.flatMap(({ productId }) => productId ?? []);
   const dishes = db
     .select({ dish: products, isCategoryActive: categories.active })
@@ -109,7 +111,13 @@ function findSwitchedOff(lines: NewOrderLine[]): string[] {
     .innerJoin(categories, eq(categories.id, products.categoryId))
     .where(isAmong(products.id, ordered))
     .all();
-  return dishes.flatMap(({ dish, isCategoryActive }) => (isOffered(dish) && isCategoryActive ? [] : dish.name));
+  const onSale = new Set(
+    dishes.flatMap(({ dish, isCategoryActive }) => (isOffered(dish) && isCategoryActive ? dish.id : [])),
+  );
+  return lines.flatMap((line) => {
+    if (!line.productId) return []; // not on ZarnFood's menu
+    return onSale.has(line.productId) ? soldOutOf(line) : line.productName;
+  });
 }
 
 function tellOfDoubt(id: number, doubt: string): void {

@@ -1,3 +1,5 @@
+import { writeSetting } from '@main/db/settings';
+
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
@@ -17,6 +19,7 @@ export async function downloadCatalogFromNinefood({
     return toListedMenu(await fetchMenu(), { isReplacing });
   };
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
+  writeSetting('former_99food_items', {}); // the download has stored the current ids with our dishes
   // The download has already matched 99Food's dishes with ZarnFood's, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) removeIfUnchanged([queuedMatch]);

@@ -39,9 +39,9 @@ export class MatchedMenu {
   readonly partialReadError: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
-  /** Our dishes' numbers by the ids under which 99Food lists them until it has processed an uploaded menu. */
+  /** Our dishes' numbers by the ids that the dishes had at 99Food before ZarnFood uploaded its menu. */
   private readonly formerItems: ReadonlyMap<string, number>;
-  /** The same, by our dishes' numbers. */
+  /** The ids that 99Food still lists out of `formerItems`, by our dishes' numbers. */
   private readonly formerIds: ReadonlyMap<number, string>;
 
   constructor(menu: NineFoodMenu & { partialReadError?: Error }) {

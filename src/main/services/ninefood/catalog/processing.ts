@@ -36,7 +36,7 @@ export const matchAfterProcessing = (match: QueuedChange): void =>
 /** 99Food's ids for the uploaded menus that it is processing, the oldest first. */
 export const tasksUnderWay = (): string[] => (isProcessingMenu() && getSettings().uploadTasks) || [];
 
-/** The fields of the connected store to keep if the same store is connected again while it processes a menu. */
+/** What to keep of the store's record if staff connect the same store again while 99Food is processing a menu. */
 export function uploadsUnderWay(): { lastSyncAt?: string | null; settings?: NineFoodSettings } {
   const { lastSyncAt, settings = {} } = ninefood.latestStore ?? {};
   const { uploadTasks, deletesUnread }: NineFoodSettings = settings;

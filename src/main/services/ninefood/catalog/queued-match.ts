@@ -23,9 +23,10 @@ import { isProcessingMenu, matchAfterProcessing } from './processing';
 export async function matchNinefoodMenuIfQueued({ isReplacing = false } = {}): Promise<void> {
   const queuedMatch = findQueuedMatch('ninefood');
   if (!queuedMatch) return;
-  if (isProcessingMenu()) return matchAfterProcessing(queuedMatch);
+  const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
+  // While 99Food processes our first menu, it still lists the store's former one.
+  if (isProcessingMenu() && !wasUploadedFromZarnFood(menu)) return matchAfterProcessing(queuedMatch);
   await matchMenuIfQueued(NINEFOOD, async () => {
-    const menu = await (isReplacing ? fetchReadableMenu() : fetchMenu());
     // If 99Food's menu no longer has our ids, another menu has replaced ZarnFood's. So ZarnFood's counts as not
     // uploaded.
     if (ninefood.get()?.lastSyncAt && !wasUploadedFromZarnFood(menu)) ninefood.update({ lastSyncAt: null });

@@ -91,7 +91,7 @@ export async function uploadMenu({
     menuCache.forget();
   }
   transaction(() => {
-    // The uploaded menu has our own ids. 99Food lists the former ids until it has processed the menu.
+    // The uploaded menu has our own ids. Until 99Food has processed this menu, it still lists the former ids.
     db.update(products).set({ ninefoodItem: null }).run();
     noteFormerItems(matchedMenu);
     const uploadTasks = uploadTask ? [...tasksUnderWay(), uploadTask] : [];
@@ -123,7 +123,8 @@ async function publishPhotos(
   isReplacing: boolean,
 ): Promise<Map<number, string>> {
   const triedSwitches = new Set<string>();
-  // Later uploads read from 99Food's old menu what staff have paused there. So it must get our switches before.
+  // Send what staff have switched in ZarnFood before reading 99Food's menu. Otherwise, a dish that is back on sale here
+  // would count as paused at 99Food, and stay off sale.
   makeDue(changesFor('ninefood').filter(isSwitch));
   await sendSwitches(menuCache, triedSwitches);
   const matchedMenu = await (isReplacing ? menuCache.read() : menuCache.readWhole());
