@@ -22,6 +22,7 @@ test.each([
   ['Coca', 'Coca', 1], // could be either drink
   ['Ovo', 'Ovo', 1], // isn't Ovomaltine
   ['Bebida', 'Bebida', 1], // only names the group
+  ['Pizza', 'Pizza', 1], // only names the dish, and not the extra "Massa de pizza"
   ['+', '+', 1],
 ])('an extra that the AI model calls "%s" at R$ 1 is ordered as "%s" at R$ %d', async (said, name, price) => {
   const { addProduct } = await openForSales();
@@ -31,7 +32,7 @@ test.each([
   menuService.updateProduct({
     id: pizza.id,
     extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca grande': 14 }) }],
-    extras: priced({ 'Borda de requeijão': 8, 'Milho verde': 3, Milho: 2, Ovomaltine: 4 }),
+    extras: priced({ 'Borda de requeijão': 8, 'Milho verde': 3, Milho: 2, Ovomaltine: 4, 'Massa de pizza': 5 }),
   });
   const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price: 1, quantity: 1 }] });
   expect(ordered?.extras).toEqual([{ name, price, quantity: 1 }]);

@@ -121,10 +121,9 @@ function meantBy(said: string, options: Option[]): Option[] {
   const words = wordsOf(said);
   const similar = options.filter(({ name, context }) => {
     const [ofName, ofContext] = [wordsOf(name), wordsOf(context)];
-    return (
-      words.some((word) => ofName.includes(word)) &&
-      words.every((word) => ofName.includes(word) || ofContext.includes(word))
-    );
+    // "Calabresa" alone is the pizza's own name, and not its option "Calabresa extra".
+    const own = words.filter((word) => !ofContext.includes(word));
+    return own.length > 0 && own.every((word) => ofName.includes(word));
   });
   // "Grande" is the pizza's size, which the customer must choose, and not "Coca grande".
   const required = similar.filter(({ isRequired }) => isRequired);
