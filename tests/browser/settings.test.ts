@@ -86,10 +86,10 @@ test('when staff switch to delivery fees by district, the fixed fee and the fees
 test('saving the delivery fees also saves a district that staff have typed but not added', async () => {
   const element = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
   await page.reload(); // closes the last test's toast
-  await element('Taxa (R$)').fill('700');
-  await press('Salvar Configurações de Operação');
-  await seeToast('Informe o nome do bairro');
   await element('Nome do Bairro').fill('Bela Vista');
+  await press('Salvar Configurações de Operação');
+  await seeToast('Informe a taxa do bairro');
+  await element('Taxa (R$)').fill('700');
   await press('Salvar Configurações de Operação');
   await seeToast('Configurações de operações e entrega salvas');
   expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({

@@ -14,53 +14,56 @@ const SIZE = {
 };
 
 test.each([
-  ['GRANDE', 'Grande (8 fatias)', 50], // the required size, not "Coca grande"
-  ['Pizza pequena', 'Pequena (4 fatias)', 30],
-  ['Tamanho: grande', 'Grande (8 fatias)', 50],
-  ['Borda requeijao', 'Borda de requeijão', 8],
-  ['milho', 'Milho', 2], // the exact name, although "Milho verde" contains the word, too
-  ['Coca', 'Coca', 1], // could be either drink
-  ['Ovo', 'Ovo', 1], // isn't Ovomaltine
-  ['Bebida', 'Bebida', 1], // only names the group
-  ['Pizza', 'Pizza', 1], // only names the dish, and not the extra "Massa de pizza"
-  ['+', '+', 1],
-])('an extra that the AI model calls "%s" at R$ 1 is ordered as "%s" at R$ %d', async (said, name, price) => {
-  const { addProduct } = await openForSales();
-  const pizza = addProduct();
-  const priced = (names: Record<string, number>) =>
-    Object.entries(names).map(([each, reais]) => ({ name: each, price: reais }));
-  menuService.updateProduct({
-    id: pizza.id,
-    extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca grande': 14 }) }],
-    extras: priced({ 'Borda de requeijão': 8, 'Milho verde': 3, Milho: 2, Ovomaltine: 4, 'Massa de pizza': 5 }),
-  });
-  const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price: 1, quantity: 1 }] });
-  expect(ordered?.extras).toEqual([{ name, price, quantity: 1 }]);
-});
-
-test.each<[string, string[], string[], string?]>([
-  ['no extras', [], ['Tamanho 1', 'Sabores 2']],
-  ['the size and one half', ['Grande', 'Calabresa'], ['Sabores 1']],
-  ['the size and two halves', ['Calabresa', 'Margherita', 'Grande'], []],
-  ['the size and both halves in one extra', ['Grande', '1/2 Calabresa e 1/2 Margherita'], []],
-  ['the size, one half, and the other half in the notes', ['Grande', 'Calabresa'], [], 'com metade Margherita'],
-  ['a size that isn’t on the menu', ['Gigante', 'Calabresa', 'Margherita'], ['Tamanho 1']],
+  ['Pequena', 0, 'Pequena (4 fatias)', 30],
+  ['Tamanho: pequena', 0, 'Pequena (4 fatias)', 30],
+  ['GRANDE', 50, 'Grande (8 fatias)', 50], // "Coca grande" has another price
+  ['Grande', 0, 'Grande', 0], // could be either
+  ['milho', 0, 'Milho', 2], // the exact name, although "Milho verde" contains the word, too
+  ['Borda catupiry', 0, 'Borda de catupiry', 8],
+  ['Bebida coca lata', 7, 'Coca lata', 7],
+  ['Bacon extra', 4, 'Bacon extra', 4], // isn't "Queijo extra"
+  ['Queijo', 3, 'Queijo', 3], // isn't "Queijo extra" either, which has another price
+  ['Ovo', 0, 'Ovo', 0], // isn't Ovomaltine
+  ['Bebida', 0, 'Bebida', 0], // only names the group
+  ['+', 1, '+', 1],
 ])(
-  'the AI attendant finds out which required choices are missing in an order: %s',
-  async (_case, names, expected, notes) => {
+  'an extra that the AI model calls "%s" at R$ %d is ordered as "%s" at R$ %d',
+  async (said, price, name, menuPrice) => {
     const { addProduct } = await openForSales();
     const pizza = addProduct();
-    const flavours = ['Calabresa', 'Margherita', 'Atum'].map((name) => ({ name, price: 0 }));
+    const priced = (names: Record<string, number>) =>
+      Object.entries(names).map(([each, reais]) => ({ name: each, price: reais }));
     menuService.updateProduct({
       id: pizza.id,
-      extraGroups: [
-        SIZE,
-        { name: 'Sabores', required: true, minSelections: 2, items: flavours },
-        { name: 'Molho', items: [] },
-      ],
+      extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca grande': 14 }) }],
+      extras: priced({ 'Borda de catupiry': 8, 'Queijo extra': 9, 'Milho verde': 3, Milho: 2, Ovomaltine: 4 }),
     });
-    const extras = names.map((name) => ({ name, price: 0, quantity: 1 }));
-    const missing = missingChoices({ ...line(pizza), extras, notes });
-    expect(missing.map(({ group, count }) => `${group} ${count}`)).toEqual(expected);
+    const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price, quantity: 1 }] });
+    expect(ordered?.extras).toEqual([{ name, price: menuPrice, quantity: 1 }]);
   },
 );
+
+test.each<[string, Record<string, number>, string[], string?]>([
+  ['nothing is chosen', {}, ['Tamanho', 'Sabor', 'Borda']],
+  ['only the size is chosen', { 'Grande (8 fatias)': 50 }, ['Sabor']], // the border isn't marked as required
+  ['both are chosen', { 'Grande (8 fatias)': 50, Calabresa: 0 }, []],
+  ['the flavour is called otherwise', { 'Grande (8 fatias)': 50, '1/2 Calabresa e 1/2 Atum': 0 }, []],
+  ['the flavour is in the notes', { 'Grande (8 fatias)': 50 }, [], 'de calabresa'],
+  ['an unknown size costs nothing', { Gigante: 0 }, ['Tamanho', 'Borda']],
+  ['an unknown size has a price', { Gigante: 60, Calabresa: 0 }, []],
+])('the AI attendant finds the missing choices of a pizza: %s', async (_case, chosen, expected, notes) => {
+  const { addProduct } = await openForSales();
+  const pizza = addProduct({ price: 0 });
+  const flavours = ['Calabresa', 'Atum'].map((name) => ({ name, price: 0 }));
+  menuService.updateProduct({
+    id: pizza.id,
+    extraGroups: [
+      SIZE,
+      { name: 'Sabor', required: true, items: flavours },
+      { name: 'Borda', minSelections: 1, items: [{ name: 'Cheddar', price: 8 }] },
+      { name: 'Molho', required: true, items: [] },
+    ],
+  });
+  const extras = Object.entries(chosen).map(([name, price]) => ({ name, price, quantity: 1 }));
+  expect(missingChoices({ ...line(pizza), extras, notes }).map(({ group }) => group)).toEqual(expected);
+});

@@ -107,7 +107,10 @@ export function placeOrChangeOrder(
   const hadWithoutChoice = had.filter((line) => missingChoices(line).length > 0);
   const isAsOrdered = (line: NewOrderLine) =>
     !isMore(line) && hadWithoutChoice.some(({ productId }) => productId === line.productId);
-  const undecided = draft.items.filter((line) => !isAsOrdered(line)).flatMap(missingChoices);
+  const undecided = draft.items
+    .filter((line) => !isAsOrdered(line))
+    .flatMap(missingChoices)
+    .filter(({ options }) => options.length > 0);
   if (undecided.length > 0) return { text: whichOptionsText(undecided), draft };
   if (!draft.paymentMethod) return { text: WHICH_PAYMENT, draft };
   if (isDelivery && current?.orderType !== 'delivery' && !restaurantService.get()?.deliveryEnabled) {

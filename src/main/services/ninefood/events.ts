@@ -166,7 +166,8 @@ function handleMenuResult({ payload, fields }: NineFoodEvent): void {
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
   noteProcessed(String(fields.taskID));
   if (Number(status) !== REFUSED) return;
-  writeSetting('former_99food_items', {}); // 99Food keeps its old menu, so the ids on it aren't former ones
+  // 99Food has refused our menu and keeps its old one, so the ids that we noted as former are still in use.
+  writeSetting('former_99food_items', {});
   enqueueMenuMatch('ninefood', MENU_MATCH.keepsSetPrices);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';

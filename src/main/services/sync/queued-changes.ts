@@ -13,8 +13,8 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /**
- * The changes to send now. Until the platform's menu is matched with ZarnFood's, this is only the match itself. If the
- * match has to wait, the changes that `isSentBeforeMatch` allows are sent anyway.
+ * Returns the changes to send now. Until the platform's menu has been compared with ZarnFood's, that is only the queue
+ * entry for this comparison. If the comparison has to wait, `isSentBeforeMatch` says which changes are sent before.
  */
 export function dueChangesFor(
   platform: SyncPlatform,

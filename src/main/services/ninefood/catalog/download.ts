@@ -19,7 +19,8 @@ export async function downloadCatalogFromNinefood({
     return toListedMenu(await fetchMenu(), { isReplacing });
   };
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
-  writeSetting('former_99food_items', {}); // the download has stored the current ids with our dishes
+  // No longer needed: the download has just stored each dish's current id at 99Food in `products`.
+  writeSetting('former_99food_items', {});
   // The download has already matched 99Food's dishes with ZarnFood's, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');
   if (queuedMatch) removeIfUnchanged([queuedMatch]);

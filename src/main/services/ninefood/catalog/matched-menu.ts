@@ -41,7 +41,7 @@ export class MatchedMenu {
   private readonly itemsByDish: ReadonlyMap<number, Item>;
   /** Our dishes' numbers by the ids that the dishes had at 99Food before ZarnFood uploaded its menu. */
   private readonly formerItems: ReadonlyMap<string, number>;
-  /** The ids that 99Food still lists out of `formerItems`, by our dishes' numbers. */
+  /** Our dishes' former ids at 99Food, by the dishes' numbers. Contains only ids that 99Food's menu still has. */
   private readonly formerIds: ReadonlyMap<number, string>;
 
   constructor(menu: NineFoodMenu & { partialReadError?: Error }) {

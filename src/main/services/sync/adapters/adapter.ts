@@ -16,8 +16,8 @@ export interface Adapter {
   isConnected: () => boolean;
   createSender: () => (change: QueuedChange) => Promise<unknown>;
   /**
-   * True for changes that are sent even while the comparison of the two menus waits: for staff, or until the platform
-   * has processed an uploaded menu.
+   * True for changes that are sent before the two menus have been compared. The comparison may wait for staff's
+   * decision, or for the platform to process an uploaded menu.
    */
   isSentBeforeMatch?: (change: QueuedChange) => boolean;
   /**

@@ -3,7 +3,7 @@ import { orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useChanges } from '@renderer/lib/useChanges';
 import { useRequest } from '@renderer/lib/useRequest';
-import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
+import { Card, Field, Loaded, MoneyInput, NumberInput, toast } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
@@ -75,6 +75,11 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
   async function save() {
     // A district that staff have typed is saved even if they haven't pressed "Adicionar Bairro".
     const hasTypedZone = rules.mode === 'neighborhood' && (typedZone.name.trim() !== '' || typedZone.fee !== null);
+    if (hasTypedZone && typedZone.name.trim() !== '' && typedZone.fee === null) {
+      // Without a fee, deliveries to this district would be free.
+      toast.error('Informe a taxa do bairro');
+      return;
+    }
     const zones = hasTypedZone ? addZone(rules.zones, typedZone) : rules.zones;
     if (!zones) return;
     const saved = await orToast(store(zones), 'Erro ao salvar operações');
