@@ -13,13 +13,17 @@ const SIZE = {
   ],
 };
 
+const priced = (names: Record<string, number>) => Object.entries(names).map(([name, price]) => ({ name, price }));
+
 test.each([
   ['Pequena', 0, 'Pequena (4 fatias)', 30],
   ['Tamanho: pequena', 0, 'Pequena (4 fatias)', 30],
-  ['GRANDE', 50, 'Grande (8 fatias)', 50], // "Coca grande" has another price
-  ['Grande', 0, 'Grande', 0], // could be either
+  ['GRANDE', 0, 'Grande (8 fatias)', 50], // "Coca grande" isn't a required choice
+  ['Grande', 14, 'Coca grande', 14],
   ['milho', 0, 'Milho', 2], // the exact name, although "Milho verde" contains the word, too
   ['Borda catupiry', 0, 'Borda de catupiry', 8],
+  ['Catupiry', 0, 'Catupiry', 0], // part of the pizza, not its border
+  ['Com gelo', 0, 'Com gelo', 0], // isn't "Sem gelo"
   ['Bebida coca lata', 7, 'Coca lata', 7],
   ['Bacon extra', 4, 'Bacon extra', 4], // isn't "Queijo extra"
   ['Queijo', 3, 'Queijo', 3], // isn't "Queijo extra" either, which has another price
@@ -31,12 +35,17 @@ test.each([
   async (said, price, name, menuPrice) => {
     const { addProduct } = await openForSales();
     const pizza = addProduct();
-    const priced = (names: Record<string, number>) =>
-      Object.entries(names).map(([each, reais]) => ({ name: each, price: reais }));
     menuService.updateProduct({
       id: pizza.id,
       extraGroups: [SIZE, { name: 'Bebida', items: priced({ 'Coca lata': 7, 'Coca grande': 14 }) }],
-      extras: priced({ 'Borda de catupiry': 8, 'Queijo extra': 9, 'Milho verde': 3, Milho: 2, Ovomaltine: 4 }),
+      extras: priced({
+        'Borda de catupiry': 8,
+        'Queijo extra': 9,
+        'Milho verde': 3,
+        Milho: 2,
+        Ovomaltine: 4,
+        'Sem gelo': 0,
+      }),
     });
     const ordered = asOnTheMenu({ ...line(pizza), extras: [{ name: said, price, quantity: 1 }] });
     expect(ordered?.extras).toEqual([{ name, price: menuPrice, quantity: 1 }]);
@@ -54,16 +63,16 @@ test.each<[string, Record<string, number>, string[], string?]>([
 ])('the AI attendant finds the missing choices of a pizza: %s', async (_case, chosen, expected, notes) => {
   const { addProduct } = await openForSales();
   const pizza = addProduct({ price: 0 });
-  const flavours = ['Calabresa', 'Atum'].map((name) => ({ name, price: 0 }));
   menuService.updateProduct({
     id: pizza.id,
     extraGroups: [
       SIZE,
-      { name: 'Sabor', required: true, items: flavours },
-      { name: 'Borda', minSelections: 1, items: [{ name: 'Cheddar', price: 8 }] },
+      { name: 'Sabor', required: true, items: priced({ Calabresa: 0, Atum: 0 }) },
+      { name: 'Borda', minSelections: 1, items: priced({ Cheddar: 8 }) },
       { name: 'Molho', required: true, items: [] },
+      { name: 'Azeitona', required: true, items: priced({ 'Com azeitona': 0, 'Sem azeitona': 0 }) },
     ],
   });
-  const extras = Object.entries(chosen).map(([name, price]) => ({ name, price, quantity: 1 }));
+  const extras = priced(chosen).map((extra) => ({ ...extra, quantity: 1 }));
   expect(missingChoices({ ...line(pizza), extras, notes }).map(({ group }) => group)).toEqual(expected);
 });

@@ -65,11 +65,13 @@ export function missingChoices(line: NewOrderLine): MissingChoice[] {
   return readExtraGroups(product.id).flatMap(({ id, name: group, required, minSelections, items }) => {
     // A pizza that costs nothing without its size needs one, even if staff haven't marked the sizes as required.
     const isNeeded = required || (minSelections > 0 && costsNothing);
-    // The AI model may have written the choice in other words, or into the notes. Nobody is asked then, unless the
-    // customer would get something for nothing.
-    const hasFreeOption = items.some(({ price }) => price === 0);
-    const mayBeChosen = unknownExtras.some(({ price }) => price > 0 || hasFreeOption) || (hasFreeOption && notes);
-    if (!isNeeded || chosenGroups.has(id) || mayBeChosen || items.length === 0) return [];
+    if (!isNeeded || chosenGroups.has(id) || items.length === 0) return [];
+    // The AI model may have written the choice in other words or into the notes, or have left out "Sem borda". Then the
+    // customer isn't asked again, unless they would get something for nothing.
+    const freeOptions = items.filter(({ price }) => price === 0);
+    const mayBeFreeOption =
+      unknownExtras.length > 0 || notes || freeOptions.some(({ name }) => /^(sem|nenhuma?)\b/i.test(name.trim()));
+    if (unknownExtras.some(({ price }) => price > 0) || (freeOptions.length > 0 && mayBeFreeOption)) return [];
     const options = items.filter(({ available }) => available);
     return [{ product: product.name, group, count: Math.max(minSelections, 1), options }];
   });
@@ -85,22 +87,37 @@ interface Option {
   /** The option group's name. Empty for an extra that belongs to no group. */
   group: string;
   groupId?: number;
+  /** True if the customer must choose one of the group's options, as with sizes. */
+  isChoice: boolean;
 }
 
-const optionsOf = ({ id }: Pick<Product, 'id'>): Option[] => [
-  ...readExtras(id).map((extra) => ({ ...extra, group: '' })),
-  ...readExtraGroups(id).flatMap(({ name: group, items }) => items.map((item) => ({ ...item, group }))),
-];
+function optionsOf({ id, price }: Product): Option[] {
+  const groups = readExtraGroups(id);
+  const isRequired = ({ required, minSelections }: (typeof groups)[number]) => required || minSelections > 0;
+  // If a dish costs nothing itself, customers have to choose something, even if staff haven't marked any group.
+  const areAllChoices = price === 0 && !groups.some(isRequired);
+  return [
+    ...readExtras(id).map((extra) => ({ ...extra, group: '', isChoice: false })),
+    ...groups.flatMap((group) => {
+      const isChoice = areAllChoices || isRequired(group);
+      return group.items.map((item) => ({ ...item, group: group.name, isChoice }));
+    }),
+  ];
+}
 
 /**
- * Finds the option that the AI model means. The model may shorten "Grande (8 fatias)" to "Grande". Such a short name
- * only counts if it fits one option, and if the model has set no price or the option's price. Returns several options
- * only if they have the same name.
+ * Finds the option that the AI model means. Returns several options only if they have the same name. The model may
+ * shorten "Grande (8 fatias)" to "Grande". If it has set a price, that must be the option's. Otherwise, only a required
+ * choice may have a short name: "catupiry" may be part of the dish, and not the "Borda de catupiry" that costs more.
  */
 function meantBy({ name: said, price }: Pick<NewOrderExtra, 'name' | 'price'>, options: Option[]): Option[] {
   const exact = options.filter(({ name }) => isSameName(name, said));
   if (exact.length > 0) return exact;
-  const similar = options.filter((option) => isShortFor(said, option) && (price === 0 || price === option.price));
+  const similar = options.filter((option) => {
+    if (price > 0 && price !== option.price) return false;
+    const mayBeShort = price > 0 || option.isChoice;
+    return hasSameWords(said, option.name) || (mayBeShort && isShortFor(said, option));
+  });
   return similar.every(({ name }) => isSameName(name, similar[0]!.name)) ? similar : [];
 }
 
@@ -114,6 +131,9 @@ function isShortFor(said: string, { name, group }: Option): boolean {
   return own.length > 0 && own.every((word) => ofName.includes(word));
 }
 
-/** Returns a name's words, without "de" and the like: "Borda catupiry" is "Borda de catupiry". */
-const wordsOf = (name: string): string[] =>
-  (plain(name).match(/[a-z\d]+/g) ?? []).filter((word) => !['de', 'da', 'do', 'com'].includes(word));
+/** Also true for "500 ml" and "500ml". */
+const hasSameWords = (one: string, other: string): boolean =>
+  wordsOf(one).length > 0 && wordsOf(one).join('') === wordsOf(other).join('');
+
+/** Returns a name's words, without "de": "Borda catupiry" is "Borda de catupiry". */
+const wordsOf = (name: string): string[] => (plain(name).match(/[a-z\d]+/g) ?? []).filter((word) => word !== 'de');
