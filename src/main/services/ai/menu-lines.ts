@@ -1,7 +1,9 @@
 import { db } from '@main/db';
+import type { ProductDetails } from '@shared/channels/menu';
 import type { NewOrderExtra, NewOrderLine } from '@shared/channels/orders';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { roundToCents, sumMoney } from '@shared/utils/money';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
@@ -9,131 +11,190 @@ import { readExtraGroups, readExtras } from '../menu/product-options';
 
 /**
  * Returns the line with the current names and prices from ZarnFood's menu, because those from the AI model or an old
- * cart may be wrong.
+ * cart may be wrong. Dishes and extras keep the prices at which they are in `ordered`, the customer's current order.
  */
-export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
-  const product = findProduct(line);
-  if (!product) return undefined;
-  const options = line.extras?.length ? optionsOf(product) : [];
-  const withMenuPrice = (extra: NewOrderExtra): NewOrderExtra => {
-    const meant = meantBy(extra, options);
-    const { name, price } = meant.find((option) => option.price === extra.price) ?? meant.at(-1) ?? extra;
-    return { ...extra, name, price };
+export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): NewOrderLine | undefined {
+  const dish = findDish(line);
+  if (!dish) return undefined;
+  const before = ordered.filter(({ productId }) => productId === dish.id);
+  const orderedExtras = before.flatMap(({ extras = [] }) => extras);
+  const chosen = findChosen(line, dish);
+  const withPrice = (extra: NewOrderExtra, index: number): NewOrderExtra => {
+    const { name, price, options } = chosen[index]!;
+    const orderedAt = orderedExtras.filter((each) => each.name === name).map((each) => each.price);
+    const isFormerPrice = (each: number) => !options.some((option) => option.price === each);
+    const agreed = [extra.price, price].find((each) => orderedAt.includes(each)) ?? orderedAt.find(isFormerPrice);
+    return { ...extra, name, price: agreed ?? price };
   };
   return {
     ...line,
-    productName: product.name,
-    unitPrice: product.price,
-    extras: line.extras?.map(withMenuPrice),
+    productName: dish.name,
+    unitPrice: before[0]?.unitPrice ?? dish.price,
+    extras: line.extras?.map(withPrice),
   };
 }
 
 export function soldOutOf(line: NewOrderLine): string[] {
-  const product = findProduct(line);
-  if (!product) return [];
+  const dish = findDish(line);
+  if (!dish) return [];
   const missing = missingChoices(line);
   const hasNoChoice = missing.length > 0 && missing.every(({ options }) => options.length === 0);
-  if (!product.available || hasNoChoice) return [product.name];
-  if (!line.extras?.length) return [];
-  const options = optionsOf(product);
-  return line.extras
-    .filter((extra) => {
-      const meant = meantBy(extra, options);
-      return meant.length > 0 && !meant.some(({ available }) => available);
-    })
-    .map(({ name }) => `${product.name} com ${name}`);
+  if (!dish.available || hasNoChoice) return [dish.name];
+  return findChosen(line, dish)
+    .filter(({ options }) => options.length > 0 && !options.some(({ available }) => available))
+    .map(({ name }) => `${dish.name} com ${name}`);
 }
 
-/** A required choice that an order line lacks, such as a pizza's size. */
+/** A choice that costs money and that an order line lacks, such as a pizza's size. */
 export interface MissingChoice {
   product: string;
   group: string;
-  /** How many options must be chosen. */
+  /** How many more options must be chosen. */
   count: number;
   /** The options on sale. Empty if all have sold out. */
   options: Pick<Option, 'name' | 'price'>[];
 }
 
+/** Leaves out groups with a free option, because the AI model asks for those itself. */
 export function missingChoices(line: NewOrderLine): MissingChoice[] {
-  const product = findProduct(line);
-  if (!product) return [];
-  const { extras = [], notes } = line;
-  const menu = optionsOf(product);
-  const chosenGroups = new Set(extras.flatMap((extra) => meantBy(extra, menu)).map(({ groupId }) => groupId));
-  const unknownExtras = extras.filter((extra) => meantBy(extra, menu).length === 0);
-  const costsNothing = product.price === 0 && extras.every(({ price }) => price === 0);
-  return readExtraGroups(product.id).flatMap(({ id, name: group, required, minSelections, items }) => {
-    // A pizza that costs nothing without its size needs one, even if staff haven't marked the sizes as required.
-    const isNeeded = required || (minSelections > 0 && costsNothing);
-    if (!isNeeded || chosenGroups.has(id) || items.length === 0) return [];
-    // The AI model may have written the choice in other words or into the notes, or have left out "Sem borda". Then the
-    // customer isn't asked again, unless they would get something for nothing.
-    const freeOptions = items.filter(({ price }) => price === 0);
-    const mayBeFreeOption =
-      unknownExtras.length > 0 || notes || freeOptions.some(({ name }) => /^(sem|nenhuma?)\b/i.test(name.trim()));
-    if (unknownExtras.some(({ price }) => price > 0) || (freeOptions.length > 0 && mayBeFreeOption)) return [];
-    const options = items.filter(({ available }) => available);
-    return [{ product: product.name, group, count: Math.max(minSelections, 1), options }];
+  const dish = findDish(line);
+  if (!dish) return [];
+  return findIncompleteGroups(dish, findChosen(line, dish)).flatMap(({ group, count }) => {
+    const options = group.items.filter(({ available }) => available);
+    return options.every(({ price }) => price > 0) ? [{ product: dish.name, group: group.name, count, options }] : [];
   });
 }
 
-const findProduct = ({ productId }: NewOrderLine) =>
-  productId ? db.select().from(products).where(eq(products.id, productId)).get() : undefined;
+type OptionGroup = ProductDetails['extraGroups'][number];
+type Dish = Product & { groups: OptionGroup[] };
+
+function findDish({ productId }: NewOrderLine): Dish | undefined {
+  const product = productId ? db.select().from(products).where(eq(products.id, productId)).get() : undefined;
+  return product && { ...product, groups: readExtraGroups(product.id).filter(({ items }) => items.length > 0) };
+}
 
 interface Option {
   name: string;
   price: number;
   available: boolean;
-  /** The option group's name. Empty for an extra that belongs to no group. */
-  group: string;
-  groupId?: number;
-  /** True if the customer must choose one of the group's options, as with sizes. */
-  isChoice: boolean;
+  /** Undefined for an extra that belongs to no group. */
+  group?: OptionGroup;
 }
 
-function optionsOf({ id, price }: Product): Option[] {
-  const groups = readExtraGroups(id);
-  const isRequired = ({ required, minSelections }: (typeof groups)[number]) => required || minSelections > 0;
-  // If a dish costs nothing itself, customers have to choose something, even if staff haven't marked any group.
-  const areAllChoices = price === 0 && !groups.some(isRequired);
-  return [
-    ...readExtras(id).map((extra) => ({ ...extra, group: '', isChoice: false })),
-    ...groups.flatMap((group) => {
-      const isChoice = areAllChoices || isRequired(group);
-      return group.items.map((item) => ({ ...item, group: group.name, isChoice }));
-    }),
-  ];
+interface ChosenExtra extends NewOrderExtra {
+  /**
+   * The option that is meant. It is listed several times if several groups have it, and not at all if the extra is only
+   * a wish, such as "sem cebola".
+   */
+  options: Option[];
 }
 
 /**
- * Finds the option that the AI model means. Returns several options only if they have the same name. The model may
- * shorten "Grande (8 fatias)" to "Grande". If it has set a price, that must be the option's. Otherwise, only a required
- * choice may have a short name: "catupiry" may be part of the dish, and not the "Borda de catupiry" that costs more.
+ * Finds out which options the AI model means with a line's extras. An extra with an option's full name is that option. A
+ * short name, such as "Grande" for "Grande (8 fatias)", only counts if it has the option's price, or if it has no price
+ * and a required choice is still missing. Everything else is a wish: with "Calabresa", "catupiry" isn't a second flavour.
  */
-function meantBy({ name: said, price }: Pick<NewOrderExtra, 'name' | 'price'>, options: Option[]): Option[] {
-  const exact = options.filter(({ name }) => isSameName(name, said));
-  if (exact.length > 0) return exact;
-  const similar = options.filter((option) => {
-    if (price > 0 && price !== option.price) return false;
-    const mayBeShort = price > 0 || option.isChoice;
-    return hasSameWords(said, option.name) || (mayBeShort && isShortFor(said, option));
+function findChosen({ extras = [] }: NewOrderLine, dish: Dish): ChosenExtra[] {
+  const menu: Option[] = [
+    ...readExtras(dish.id),
+    ...dish.groups.flatMap((group) => group.items.map((item) => ({ ...item, group }))),
+  ];
+  const chosen = extras.map((extra) => choose(extra, findNamed(extra, menu, FULL_NAME)));
+  const chooseByShortName = (optionsFor: (extra: ChosenExtra) => Option[]) => {
+    for (const [index, extra] of chosen.entries()) {
+      if (extra.options.length > 0) continue;
+      chosen[index] = choose(extra, findNamed(extra, optionsFor(extra), SHORT_NAME));
+    }
+  };
+  chooseByShortName((extra) => menu.filter(({ price }) => price > 0 && price === extra.price));
+  chooseByShortName(({ price }) => {
+    const incomplete = price > 0 ? [] : findIncompleteGroups(dish, chosen);
+    return menu.filter((option) => incomplete.some(({ group }) => group === option.group));
   });
-  return similar.every(({ name }) => isSameName(name, similar[0]!.name)) ? similar : [];
+  return chosen;
 }
+
+function choose(extra: NewOrderExtra, options: Option[]): ChosenExtra {
+  const option = options.find(({ price }) => price === extra.price) ?? options.at(-1);
+  if (!option) return { ...extra, options };
+  // Keep the group's name in "Deseja ketchup?: Não", because the kitchen doesn't know what "Não" means.
+  const name = areSame(wordsOf(extra.name), wordsOf(withGroup(option))) ? extra.name : option.name;
+  return { ...extra, name, price: option.price, options };
+}
+
+/** Finds the groups from which more options must be chosen, and how many more. */
+function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: OptionGroup; count: number }[] {
+  // Each option counts for one group only, because both halves of a pizza may have the same flavours. Options that only
+  // one group has are counted first.
+  const uncounted = chosen
+    .map((extra) => ({ ...extra }))
+    .toSorted((one, other) => one.options.length - other.options.length);
+  // The AI model may have written a choice in other words. So a wish counts for the choices that its price would pay.
+  let paidForWishes = sumMoney(chosen.map((extra) => (extra.options.length > 0 ? 0 : extra.price * extra.quantity)));
+  const costsNothing = [dish, ...chosen].every(({ price }) => price === 0);
+  const incomplete = dish.groups.flatMap((group) => {
+    const { required, minSelections, items } = group;
+    const ofGroup = uncounted.filter(({ options, price }) =>
+      options.some((option) => option.group === group && option.price === price),
+    );
+    let count = Math.max(minSelections, Number(required));
+    for (const extra of ofGroup) {
+      const counted = Math.min(count, extra.quantity);
+      extra.quantity -= counted;
+      count -= counted;
+    }
+    const cheapest = Math.min(...items.map(({ price }) => price));
+    const paid = cheapest && Math.min(count, Math.floor(roundToCents(paidForWishes / cheapest)));
+    paidForWishes -= paid * cheapest;
+    // Staff may have set a minimum without marking the group as required. Then it is optional, unless the customer has
+    // begun to choose, or gets the dish for nothing.
+    const isNeeded = required || ofGroup.length > 0 || costsNothing;
+    return isNeeded && count > paid ? [{ group, count: count - paid }] : [];
+  });
+  // Staff may not have marked a pizza's sizes as required. Without a size, the pizza would cost nothing.
+  const isPaid = ({ items }: OptionGroup) => items.every(({ price }) => price > 0);
+  const unmarked = costsNothing && !incomplete.some(({ group }) => isPaid(group)) && dish.groups.find(isPaid);
+  return unmarked ? [...incomplete, { group: unmarked, count: 1 }] : incomplete;
+}
+
+type IsMeant = (said: string, option: Option) => boolean;
+
+/** Finds the option with the first way of comparing names that fits any. If it fits different options, none is meant. */
+function findNamed({ name: said }: NewOrderExtra, options: Option[], ways: IsMeant[]): Option[] {
+  const found = ways
+    .map((isMeant) => options.filter((option) => isMeant(said, option)))
+    .find(({ length }) => length > 0);
+  return found?.every(({ name }) => isSameName(name, found[0]!.name)) ? found : [];
+}
+
+const FULL_NAME: IsMeant[] = [
+  (said, { name }) => isSameName(said, name),
+  (said, { name }) => areSame(wordsOf(said), wordsOf(name)),
+  (said, option) => areSame(wordsOf(said), wordsOf(withGroup(option))),
+];
+
+const SHORT_NAME: IsMeant[] = [
+  (said, { name, group }) => areSame(ownWords(said, group), ownWords(name.replace(/\(.*?\)/g, ''), group)),
+  (said, { name, group }) => {
+    const words = ownWords(said, group);
+    return words.length > 0 && areSame(words, ownWords(name, group).slice(0, words.length));
+  },
+];
+
+/** The option's name after its group's name, as in "Tamanho Grande". The AI model's menu has a group for all extras. */
+const withGroup = ({ name, group }: Option): string => `${group?.name ?? 'Adicionais'} ${name}`;
 
 const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
-/** True if the option's name contains all words. The group's name may come first, as in "Tamanho: grande". */
-function isShortFor(said: string, { name, group }: Option): boolean {
-  const [words, ofName, ofGroup] = [said, name, group].map(wordsOf) as [string[], string[], string[]];
-  const beginsWithGroup = ofGroup.every((word, place) => word === words[place]);
-  const own = beginsWithGroup ? words.slice(ofGroup.length) : words;
-  return own.length > 0 && own.every((word) => ofName.includes(word));
-}
-
 /** Also true for "500 ml" and "500ml". */
-const hasSameWords = (one: string, other: string): boolean =>
-  wordsOf(one).length > 0 && wordsOf(one).join('') === wordsOf(other).join('');
+const areSame = (words: string[], others: string[]): boolean => words.length > 0 && words.join('') === others.join('');
 
-/** Returns a name's words, without "de": "Borda catupiry" is "Borda de catupiry". */
-const wordsOf = (name: string): string[] => (plain(name).match(/[a-z\d]+/g) ?? []).filter((word) => word !== 'de');
+/** Returns a name's words, without "de" and "com": "Borda catupiry" is "Borda de catupiry". */
+const wordsOf = (name: string): string[] =>
+  (plain(name).match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => word !== 'de' && word !== 'com');
+
+/** Returns a name's words without its group's name: "Borda de catupiry" is "catupiry" in the group "Borda". */
+function ownWords(name: string, group?: OptionGroup): string[] {
+  const [words, ofGroup] = [wordsOf(name), wordsOf(group?.name ?? '')];
+  return ofGroup.every((word, place) => word === words[place]) ? words.slice(ofGroup.length) : words;
+}

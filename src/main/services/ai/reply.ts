@@ -108,18 +108,9 @@ const isGiven = (address: z.output<typeof draftAddress> | undefined): address is
 
 function orderLineFor(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
-  const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
-  if (!line) {
-    loggerService.warn('AI', 'A IA citou um produto que não existe', wanted);
-    return [];
-  }
-  const before = ordered.find(({ productId }) => productId === line.productId);
-  const orderedAt = ({ name, price }: { name: string; price: number }) => {
-    const had = before?.extras?.filter((extra) => extra.name === name) ?? [];
-    return (had.find((extra) => extra.price === price) ?? had[0])?.price;
-  };
-  const extras = line.extras?.map((extra) => ({ ...extra, price: orderedAt(extra) ?? extra.price }));
-  return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice, extras }];
+  const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 }, ordered);
+  if (!line) loggerService.warn('AI', 'A IA citou um produto que não existe', wanted);
+  return line ? [line] : [];
 }
 
 const PAYMENT_CODE = /^(cash|pix|credit|debit|card_delivery|voucher)$/;
