@@ -95,6 +95,12 @@ const HALVES = ['1º sabor', '2º sabor'].map((name) =>
   choice(name, { Calabresa: 22.5, Atum: 26 }, { required: false, minSelections: 1 }),
 );
 const TWO_OF_ONE = [{ ...HALVES[0]!, minSelections: 2, maxSelections: 2 }];
+const COMBO = [
+  choice('1º lanche', { Tudo: 9, Ovo: 9 }),
+  choice('2º lanche', { Ovo: 9 }),
+  choice('Mais', { Tudo: 9 }, { required: false }),
+];
+const EXTRAS = choice('Mais recheio', { Tudo: 9, Calabresa: 6 }, { required: false });
 
 type Extras = Record<string, number>;
 test.each<[string, ReturnType<typeof choice>[], Extras, Extras, string[], number?]>([
@@ -109,6 +115,8 @@ test.each<[string, ReturnType<typeof choice>[], Extras, Extras, string[], number
   ['one half of two', TWO_OF_ONE, { Calabresa: 0 }, { Calabresa: 22.5 }, ['1 1º sabor']],
   ['one half, and each has its own group', HALVES, { Calabresa: 0 }, { Calabresa: 22.5 }, ['1 2º sabor']],
   ['two equal halves', HALVES, { Calabresa: 0 }, { Calabresa: 22.5 }, [], 2],
+  ['one option for either group, one for the first', COMBO, { Ovo: 9, Tudo: 9 }, { Ovo: 9, Tudo: 9 }, []],
+  ['the required one of two prices', [FLAVOURS, EXTRAS], { Calabresa: 0 }, { Calabresa: 45 }, []],
   ['two halves in other words', HALVES, { 'Meia a meia': 48.5 }, { 'Meia a meia': 48.5 }, []],
 ])('a pizza’s extras are looked up together: %s', async (_case, extraGroups, said, expected, asked, quantity = 1) => {
   const { addProduct } = await openForSales();

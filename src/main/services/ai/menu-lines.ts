@@ -20,9 +20,10 @@ export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): N
   const orderedExtras = before.flatMap(({ extras = [] }) => extras);
   const chosen = findChosen(line, dish);
   const withPrice = (extra: NewOrderExtra, index: number): NewOrderExtra => {
-    const { name, price, options } = chosen[index]!;
+    const { name, price } = chosen[index]!;
     const orderedAt = orderedExtras.filter((each) => each.name === name).map((each) => each.price);
-    const isFormerPrice = (each: number) => !options.some((option) => option.price === each);
+    const isFormerPrice = (each: number) =>
+      !dish.options.some((option) => isSameName(option.name, name) && option.price === each);
     const agreed = [extra.price, price].find((each) => orderedAt.includes(each)) ?? orderedAt.find(isFormerPrice);
     return { ...extra, name, price: agreed ?? price };
   };
@@ -59,19 +60,19 @@ export interface MissingChoice {
 export function missingChoices(line: NewOrderLine): MissingChoice[] {
   const dish = findDish(line);
   if (!dish) return [];
-  return findIncompleteGroups(dish, findChosen(line, dish)).flatMap(({ group, count }) => {
-    const options = group.items.filter(({ available }) => available);
-    return options.every(({ price }) => price > 0) ? [{ product: dish.name, group: group.name, count, options }] : [];
-  });
+  return findIncompleteGroups(dish, findChosen(line, dish))
+    .filter(({ group }) => isPaid(group))
+    .map(({ group: { name: group, items }, count }) => {
+      const options = items.filter(({ available }) => available);
+      return { product: dish.name, group, count, options };
+    });
 }
 
 type OptionGroup = ProductDetails['extraGroups'][number];
-type Dish = Product & { groups: OptionGroup[] };
 
-function findDish({ productId }: NewOrderLine): Dish | undefined {
-  const product = productId ? db.select().from(products).where(eq(products.id, productId)).get() : undefined;
-  return product && { ...product, groups: readExtraGroups(product.id).filter(({ items }) => items.length > 0) };
-}
+const leastChoices = ({ minSelections, required }: OptionGroup): number => Math.max(minSelections, Number(required));
+
+const isPaid = ({ items }: OptionGroup): boolean => items.every(({ price }) => price > 0);
 
 interface Option {
   name: string;
@@ -79,6 +80,20 @@ interface Option {
   available: boolean;
   /** Undefined for an extra that belongs to no group. */
   group?: OptionGroup;
+}
+
+interface Dish extends Product {
+  groups: OptionGroup[];
+  /** The options of all groups, and the extras without a group. */
+  options: Option[];
+}
+
+function findDish({ productId }: NewOrderLine): Dish | undefined {
+  const product = productId ? db.select().from(products).where(eq(products.id, productId)).get() : undefined;
+  if (!product) return undefined;
+  const groups = readExtraGroups(product.id).filter(({ items }) => items.length > 0);
+  const inGroups = groups.flatMap((group) => group.items.map((item) => ({ ...item, group })));
+  return { ...product, groups, options: [...readExtras(product.id), ...inGroups] };
 }
 
 interface ChosenExtra extends NewOrderExtra {
@@ -95,49 +110,47 @@ interface ChosenExtra extends NewOrderExtra {
  * and a required choice is still missing. Everything else is a wish: with "Calabresa", "catupiry" isn't a second flavour.
  */
 function findChosen({ extras = [] }: NewOrderLine, dish: Dish): ChosenExtra[] {
-  const menu: Option[] = [
-    ...readExtras(dish.id),
-    ...dish.groups.flatMap((group) => group.items.map((item) => ({ ...item, group }))),
-  ];
-  const chosen = extras.map((extra) => choose(extra, findNamed(extra, menu, FULL_NAME)));
-  const chooseByShortName = (optionsFor: (extra: ChosenExtra) => Option[]) => {
-    for (const [index, extra] of chosen.entries()) {
-      if (extra.options.length > 0) continue;
-      chosen[index] = choose(extra, findNamed(extra, optionsFor(extra), SHORT_NAME));
-    }
+  const chosen: ChosenExtra[] = extras.map((extra) => ({ ...extra, options: [] }));
+  const lookUp = (ways: IsMeant[], optionsFor: (extra: ChosenExtra) => Option[]) => {
+    for (const [index, extra] of chosen.entries())
+      if (extra.options.length === 0) chosen[index] = choose(extra, findNamed(extra.name, optionsFor(extra), ways));
   };
-  chooseByShortName((extra) => menu.filter(({ price }) => price > 0 && price === extra.price));
-  chooseByShortName(({ price }) => {
-    const incomplete = price > 0 ? [] : findIncompleteGroups(dish, chosen);
-    return menu.filter((option) => incomplete.some(({ group }) => group === option.group));
-  });
+  const withPriceOf = (extra: ChosenExtra) => dish.options.filter(({ price }) => price === extra.price);
+  const findMissing = () => {
+    const incomplete = findIncompleteGroups(dish, chosen).map(({ group }) => group);
+    return dish.options.filter(({ group }) => group && incomplete.includes(group));
+  };
+  // Two groups may have the same option at different prices.
+  lookUp(FULL_NAME, withPriceOf);
+  lookUp(FULL_NAME, findMissing);
+  lookUp(FULL_NAME, () => dish.options);
+  lookUp(SHORT_NAME, (extra) => (extra.price > 0 ? withPriceOf(extra) : []));
+  lookUp(SHORT_NAME, (extra) => (extra.price > 0 ? [] : findMissing()));
   return chosen;
 }
 
-function choose(extra: NewOrderExtra, options: Option[]): ChosenExtra {
-  const option = options.find(({ price }) => price === extra.price) ?? options.at(-1);
-  if (!option) return { ...extra, options };
+function choose(extra: ChosenExtra, options: Option[]): ChosenExtra {
+  const option = options.at(-1);
+  if (!option) return extra;
   // Keep the group's name in "Deseja ketchup?: Não", because the kitchen doesn't know what "Não" means.
   const name = areSame(wordsOf(extra.name), wordsOf(withGroup(option))) ? extra.name : option.name;
-  return { ...extra, name, price: option.price, options };
+  return { ...extra, name, price: option.price, options: options.filter(({ price }) => price === option.price) };
 }
 
 /** Finds the groups from which more options must be chosen, and how many more. */
 function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: OptionGroup; count: number }[] {
-  // Each option counts for one group only, because both halves of a pizza may have the same flavours. Options that only
-  // one group has are counted first.
-  const uncounted = chosen
-    .map((extra) => ({ ...extra }))
-    .toSorted((one, other) => one.options.length - other.options.length);
+  // Each option counts for one group only, because both halves of a pizza may have the same flavours. Options that fit
+  // the fewest groups are counted first.
+  const groupsFor = ({ options }: ChosenExtra) =>
+    options.filter(({ group }) => group && leastChoices(group) > 0).length;
+  const uncounted = chosen.map((extra) => ({ ...extra })).toSorted((one, other) => groupsFor(one) - groupsFor(other));
   // The AI model may have written a choice in other words. So a wish counts for the choices that its price would pay.
   let paidForWishes = sumMoney(chosen.map((extra) => (extra.options.length > 0 ? 0 : extra.price * extra.quantity)));
   const costsNothing = [dish, ...chosen].every(({ price }) => price === 0);
   const incomplete = dish.groups.flatMap((group) => {
-    const { required, minSelections, items } = group;
-    const ofGroup = uncounted.filter(({ options, price }) =>
-      options.some((option) => option.group === group && option.price === price),
-    );
-    let count = Math.max(minSelections, Number(required));
+    const { required, items } = group;
+    const ofGroup = uncounted.filter(({ options }) => options.some((option) => option.group === group));
+    let count = leastChoices(group);
     for (const extra of ofGroup) {
       const counted = Math.min(count, extra.quantity);
       extra.quantity -= counted;
@@ -152,7 +165,6 @@ function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: Optio
     return isNeeded && count > paid ? [{ group, count: count - paid }] : [];
   });
   // Staff may not have marked a pizza's sizes as required. Without a size, the pizza would cost nothing.
-  const isPaid = ({ items }: OptionGroup) => items.every(({ price }) => price > 0);
   const unmarked = costsNothing && !incomplete.some(({ group }) => isPaid(group)) && dish.groups.find(isPaid);
   return unmarked ? [...incomplete, { group: unmarked, count: 1 }] : incomplete;
 }
@@ -160,7 +172,7 @@ function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: Optio
 type IsMeant = (said: string, option: Option) => boolean;
 
 /** Finds the option with the first way of comparing names that fits any. If it fits different options, none is meant. */
-function findNamed({ name: said }: NewOrderExtra, options: Option[], ways: IsMeant[]): Option[] {
+function findNamed(said: string, options: Option[], ways: IsMeant[]): Option[] {
   const found = ways
     .map((isMeant) => options.filter((option) => isMeant(said, option)))
     .find(({ length }) => length > 0);
