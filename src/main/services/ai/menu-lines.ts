@@ -17,21 +17,22 @@ export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): N
   const dish = findDish(line);
   if (!dish) return undefined;
   const before = ordered.filter(({ productId }) => productId === dish.id);
-  const orderedExtras = before.flatMap(({ extras = [] }) => extras);
-  const chosen = findChosen(line, dish);
-  const withPrice = (extra: NewOrderExtra, index: number): NewOrderExtra => {
-    const { name, price } = chosen[index]!;
-    const orderedAt = orderedExtras.filter((each) => each.name === name).map((each) => each.price);
+  const priceOf = (said: number, { name, price }: ChosenExtra): number => {
+    const extras = before.flatMap((each) => each.extras ?? []).filter((each) => each.name === name);
+    const orderedAt = extras.map((each) => each.price);
     const isFormerPrice = (each: number) =>
       !dish.options.some((option) => isSameName(option.name, name) && option.price === each);
-    const agreed = [extra.price, price].find((each) => orderedAt.includes(each)) ?? orderedAt.find(isFormerPrice);
-    return { ...extra, name, price: agreed ?? price };
+    return [said, price].find((each) => orderedAt.includes(each)) ?? orderedAt.find(isFormerPrice) ?? price;
   };
+  const chosen = findChosen(line, dish);
   return {
     ...line,
     productName: dish.name,
     unitPrice: before[0]?.unitPrice ?? dish.price,
-    extras: line.extras?.map(withPrice),
+    extras: line.extras?.map((extra, index) => {
+      const { name } = chosen[index]!;
+      return { ...extra, name, price: priceOf(extra.price, chosen[index]!) };
+    }),
   };
 }
 
@@ -115,26 +116,26 @@ function findChosen({ extras = [] }: NewOrderLine, dish: Dish): ChosenExtra[] {
     for (const [index, extra] of chosen.entries())
       if (extra.options.length === 0) chosen[index] = choose(extra, findNamed(extra.name, optionsFor(extra), ways));
   };
-  const withPriceOf = (extra: ChosenExtra) => dish.options.filter(({ price }) => price === extra.price);
+  const withItsPrice = (extra: ChosenExtra) => dish.options.filter(({ price }) => price === extra.price);
   const findMissing = () => {
     const incomplete = findIncompleteGroups(dish, chosen).map(({ group }) => group);
     return dish.options.filter(({ group }) => group && incomplete.includes(group));
   };
-  // Two groups may have the same option at different prices.
-  lookUp(FULL_NAME, withPriceOf);
+  // Several groups may have the same option at different prices, so the extra's price and missing choices come first.
+  lookUp(FULL_NAME, withItsPrice);
   lookUp(FULL_NAME, findMissing);
   lookUp(FULL_NAME, () => dish.options);
-  lookUp(SHORT_NAME, (extra) => (extra.price > 0 ? withPriceOf(extra) : []));
+  lookUp(SHORT_NAME, (extra) => (extra.price > 0 ? withItsPrice(extra) : []));
   lookUp(SHORT_NAME, (extra) => (extra.price > 0 ? [] : findMissing()));
   return chosen;
 }
 
-function choose(extra: ChosenExtra, options: Option[]): ChosenExtra {
-  const option = options.at(-1);
+function choose(extra: ChosenExtra, found: Option[]): ChosenExtra {
+  const option = found.at(-1);
   if (!option) return extra;
   // Keep the group's name in "Deseja ketchup?: Não", because the kitchen doesn't know what "Não" means.
   const name = areSame(wordsOf(extra.name), wordsOf(withGroup(option))) ? extra.name : option.name;
-  return { ...extra, name, price: option.price, options: options.filter(({ price }) => price === option.price) };
+  return { ...extra, name, price: option.price, options: found.filter(({ price }) => price === option.price) };
 }
 
 /** Finds the groups from which more options must be chosen, and how many more. */
@@ -157,7 +158,7 @@ function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: Optio
       count -= counted;
     }
     const cheapest = Math.min(...items.map(({ price }) => price));
-    const paid = cheapest && Math.min(count, Math.floor(roundToCents(paidForWishes / cheapest)));
+    const paid = cheapest > 0 ? Math.min(count, Math.floor(roundToCents(paidForWishes / cheapest))) : 0;
     paidForWishes -= paid * cheapest;
     // Staff may have set a minimum without marking the group as required. Then it is optional, unless the customer has
     // begun to choose, or gets the dish for nothing.
