@@ -10,6 +10,7 @@ import { matchDishes } from '../../marketplaces/catalogue/match-dishes';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import type { NineFoodMenu } from './client';
 import { hasOurIdFormat, wasUploadedFromZarnFood, isSameName, toListedMenu } from './listing';
+import { isProcessingMenu } from './processing';
 
 type Category = NineFoodMenu['categories'][number];
 type Item = NineFoodMenu['items'][number];
@@ -37,10 +38,10 @@ export class MatchedMenu {
   /** The dishes at 99Food that aren't matched with any of ZarnFood's, including those that were deleted in ZarnFood. */
   readonly unmatched: ListedProduct[];
   readonly partialReadError: Error | undefined;
+  /** Our dishes' numbers by the ids that the dishes had at 99Food before ZarnFood uploaded its menu. */
+  readonly formerItems: ReadonlyMap<string, number>;
   private readonly menu: NineFoodMenu;
   private readonly itemsByDish: ReadonlyMap<number, Item>;
-  /** Our dishes' numbers by the ids that the dishes had at 99Food before ZarnFood uploaded its menu. */
-  private readonly formerItems: ReadonlyMap<string, number>;
   /** Our dishes' former ids at 99Food, by the dishes' numbers. Contains only ids that 99Food's menu still has. */
   private readonly formerIds: ReadonlyMap<number, string>;
 
@@ -51,7 +52,9 @@ export class MatchedMenu {
     const ourDishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const ourNumbers = new Set(ourDishes.map(({ id }) => id));
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    const isOurId = (id: string) => this.wasUploadedFromZarnFood && hasOurIdFormat(id);
+    // Before our upload, 99Food's item "17" may have been another dish. Once 99Food has processed the upload, the item is
+    // our dish 17, even if staff have renamed most dishes since.
+    const isOurId = (id: string) => hasOurIdFormat(id) && (this.wasUploadedFromZarnFood || !isProcessingMenu());
     this.formerItems = new Map(Object.entries(readSetting('former_99food_items')).filter(([id]) => !isOurId(id)));
     // An uploaded dish that was deleted in ZarnFood is left out, so that it isn't matched with a newer dish of the same
     // name.

@@ -108,11 +108,11 @@ export async function uploadMenu({
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
 }
 
-function noteFormerItems({ matched }: MatchedMenu): void {
-  const formerItems = matched.flatMap(([{ sourceId }, { id }]) =>
+function noteFormerItems({ matched, formerItems }: MatchedMenu): void {
+  const newlyFormer = matched.flatMap(([{ sourceId }, { id }]) =>
     sourceId === String(id) ? [] : [[sourceId, id] as const],
   );
-  writeSetting('former_99food_items', { ...readSetting('former_99food_items'), ...Object.fromEntries(formerItems) });
+  writeSetting('former_99food_items', Object.fromEntries([...formerItems, ...newlyFormer]));
 }
 
 const SWITCHES_EVERY_MS = 1000;
