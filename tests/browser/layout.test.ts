@@ -116,6 +116,21 @@ test('if forty orders arrive at once, staff see only one toast', async () => {
   expect(await page.$$('[data-sonner-toast]')).toHaveLength(1);
 });
 
+test('after an alert without a sound file, no audio player stays in memory, because a page can only have 1000', async () => {
+  const lastFile = page.waitForResponse((response) => response.url().endsWith('/cancel_order.mp3'));
+  const message = 'Pedido #91';
+  await send('notification:new', { type: 'print_failed', message, sound: 'cancel_order', data: { orderId: 91 } });
+  await lastFile;
+  const prototype = await page.evaluateHandle(() => HTMLAudioElement.prototype);
+  const countPlayers = async () => {
+    const players = await page.queryObjects(prototype); // collects garbage first
+    const count = await players.evaluate(({ length }) => length);
+    await players.dispose(); // otherwise this list would keep the players in memory
+    return count;
+  };
+  await expect.poll(countPlayers).toBe(0);
+});
+
 test('toasts never cover a button', async () => {
   const message = 'Pedido #92: a impressora da cozinha não respondeu depois de várias tentativas. '.repeat(3);
   for (const [width, path] of [

@@ -83,23 +83,47 @@ test('when staff switch to delivery fees by district, the fixed fee and the fees
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
-test('saving the delivery fees also saves a district that staff have typed but not added', async () => {
-  const element = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
-  await page.reload(); // closes the last test's toast
-  await element('Nome do Bairro').fill('Bela Vista');
-  await press('Salvar Configurações de Operação');
-  await seeToast('Informe a taxa do bairro');
-  await element('Taxa (R$)').fill('700');
-  await press('Salvar Configurações de Operação');
-  await seeToast('Configurações de operações e entrega salvas');
-  expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({
-    zones: [
-      { bairro: 'Centro', taxa: 0 },
-      { bairro: 'Bela Vista', taxa: 7 },
-    ],
-  });
-  expect(await page.$eval('::-p-aria([name="Nome do Bairro"])', (field) => (field as HTMLInputElement).value)).toBe('');
-});
+test.each([
+  [
+    'district',
+    {
+      mode: 'Por Bairro',
+      place: ['Nome do Bairro', 'Bela Vista'],
+      fee: ['Taxa (R$)', 'Informe a taxa do bairro'],
+      saved: {
+        zones: [
+          { bairro: 'Centro', taxa: 0 },
+          { bairro: 'Bela Vista', taxa: 7 },
+        ],
+      },
+    },
+  ],
+  [
+    'distance range',
+    {
+      mode: 'Por Distância (KM)',
+      place: ['Distância Máxima (km)', '12'],
+      fee: ['Taxa de Entrega (R$)', 'Informe a taxa da faixa'],
+      saved: { ranges: [{ maxKm: 3 }, { maxKm: 7 }, { maxKm: 12, fee: 7 }] },
+    },
+  ],
+] as const)(
+  'saving the delivery fees also saves a %s that staff have typed but not added',
+  async (_, { mode, place: [placeField, place], fee: [feeField, missingFee], saved }) => {
+    const element = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
+    await page.reload(); // closes the last test's toast
+    await press(mode);
+    await element(placeField).fill(place);
+    await press('Salvar Configurações de Operação');
+    await seeToast(missingFee);
+    await element(feeField).fill('700');
+    await press('Salvar Configurações de Operação');
+    await seeToast('Configurações de operações e entrega salvas');
+    expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject(saved);
+    const typed = await page.$eval(`::-p-aria([name="${placeField}"])`, (field) => (field as HTMLInputElement).value);
+    expect(typed).toBe('');
+  },
+);
 
 const signInAsRui = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
 

@@ -206,7 +206,7 @@ describe('orders', () => {
     order();
     await webMenu.poll();
     expect(stored()).toMatchObject([
-      { status: 'new', confirmedAt: null, notes: expect.stringContaining('Fale com o cliente') },
+      { status: 'new', confirmedAt: null, notes: expect.stringContaining('só recebido agora') },
       { status: 'ready' },
     ]);
   });
@@ -232,6 +232,17 @@ describe('orders', () => {
     order({ type: 'DELIVERY' });
     await webMenu.poll();
     expect(stored()).toMatchObject([{ status: 'new', notes: expect.stringContaining('entregas estão desativadas') }]);
+  });
+
+  test('if staff must check a web order, only their notification says to call the customer, not the note for the kitchen', async () => {
+    db.update(restaurants).set({ deliveryEnabled: false }).run();
+    const announced = recordAnnouncements();
+    order({ type: 'DELIVERY' });
+    await webMenu.poll();
+    const doubt = 'É para entrega, mas as entregas estão desativadas nas configurações.';
+    expect(stored()).toMatchObject([{ notes: doubt }]);
+    const message = `${doubt} Fale com o cliente antes de confirmar.`;
+    expect(announced).toContainEqual({ event: 'notification:new', payload: expect.objectContaining({ message }) });
   });
 
   test('a web order with an option, a dish or a category that staff have switched off isn’t confirmed automatically, and its note names the dishes', async () => {

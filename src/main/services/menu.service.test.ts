@@ -173,6 +173,16 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(thief)!.extraGroups).toMatchObject([{ name: 'Roubado', items: [{}, {}] }]);
   });
 
+  test('if an option group’s minimum is saved above its maximum, the maximum is raised, so that the product can be sold', () => {
+    const { id } = add({ extraGroups: [{ name: 'Sabores', minSelections: 2 }] }); // the default maximum is 1
+    const group = () => menuService.getProduct(id)!.extraGroups[0]!;
+    expect(group()).toMatchObject({ minSelections: 2, maxSelections: 2 });
+    menuService.updateProduct({ id, extraGroups: [{ id: group().id, minSelections: 3 }] }, 'Ana', 'changes');
+    expect(group()).toMatchObject({ minSelections: 3, maxSelections: 3 });
+    menuService.updateProduct({ id, extraGroups: [{ id: group().id, maxSelections: 1 }] }, 'Ana', 'changes');
+    expect(group()).toMatchObject({ minSelections: 3, maxSelections: 3 });
+  });
+
   test('saving only a product’s new name leaves its other fields and its options unchanged', () => {
     const id = withOptions();
     const sold = { stockQuantity: 3, available: false, costPrice: 21.5 };

@@ -42,9 +42,10 @@ export function saveExtraGroups(
   const lost = stored.flatMap(({ id, items }) => (gone.includes(id) ? items : []));
   const switched = lost.flatMap(({ id, available }) => (available ? [] : id));
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
-  for (const { id, removed, items: givenItems, ...columns } of groups) {
+  for (const { id, removed, items: givenItems, ...given } of groups) {
     const known = stored.find((group) => group.id === id);
     if (removed || (!known && id && mode === 'changes')) continue;
+    const columns = raiseMaximum(given, known);
     isChanged ||= !known || differs(known, columns);
     const groupId = saveExtraGroup(productId, columns, known);
     if (!givenItems) continue; // the group keeps its options
@@ -60,6 +61,16 @@ export function saveExtraGroups(
   }
   if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
   return { isChanged, hasDeletions, switched };
+}
+
+/**
+ * Raises a group's maximum to its minimum if it is lower, because the product couldn't be sold at the counter then. This
+ * happens with imported menus, or if two users each change one of the two limits.
+ */
+function raiseMaximum(change: Partial<ExtraGroup>, known?: ExtraGroup): Partial<ExtraGroup> {
+  const minimum = change.minSelections ?? known?.minSelections ?? 0;
+  const maximum = change.maxSelections ?? known?.maxSelections ?? 1;
+  return maximum < minimum ? { ...change, maxSelections: minimum } : change;
 }
 
 function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {

@@ -121,9 +121,13 @@ function findUnavailable(lines: NewOrderLine[]): string[] {
 }
 
 function tellOfDoubt(id: number, doubt: string): void {
-  const advice = `${doubt} Fale com o cliente antes de confirmar.`;
-  orderService.addNote(id, advice);
-  notificationsService.notifyOrderToCheck(id, `Confira o pedido #${id} do cardápio digital`, advice);
+  // The kitchen's ticket is printed after staff have confirmed the order, so its note doesn't contain the advice.
+  orderService.addNote(id, doubt);
+  notificationsService.notifyOrderToCheck(
+    id,
+    `Confira o pedido #${id} do cardápio digital`,
+    `${doubt} Fale com o cliente antes de confirmar.`,
+  );
 }
 
 const findOrder = (externalId: string) =>

@@ -21,10 +21,16 @@ export async function playSound(name: string, volume = 0.8): Promise<void> {
   }
 }
 
-function playFile(source: string, volume: number): Promise<void> {
+async function playFile(source: string, volume: number): Promise<void> {
   const audio = new Audio(source);
   audio.volume = Math.min(Math.max(volume, 0), 1);
-  return audio.play();
+  try {
+    await audio.play();
+  } catch (error) {
+    // Without this pause, Chromium never frees the failed player. After 1000 of them, the page plays no more sound files.
+    audio.pause();
+    throw error;
+  }
 }
 
 interface Tone {

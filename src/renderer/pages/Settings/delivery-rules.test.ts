@@ -23,7 +23,7 @@ test('if the stored delivery rules have no fee, the fee is 0, and all other fiel
 /** Adds delivery fees of R$ 1.00 to a stored one of R$ 2.00 for 5 km. Returns the list that is shown after saving. */
 function listAfterAdding(...distances: number[]) {
   const stored = { ranges: [{ maxKm: 5, fee: 2 }] };
-  const ranges = distances.reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
+  const ranges = distances.reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 })!, stored.ranges);
   const saved = withChanges(stored, changesOf(stored, { ranges })).ranges;
   return byDistance(saved).map(({ maxKm, fee }) => [maxKm, fee]);
 }

@@ -17,6 +17,13 @@ export interface TypedZone {
 }
 export const NO_ZONE: TypedZone = { name: '', fee: null };
 
+/** The distance range in the input fields for a new one. */
+export interface TypedRange {
+  maxKm: number | null;
+  fee: number | null;
+}
+export const NO_RANGE: TypedRange = { maxKm: null, fee: null };
+
 export const DEFAULT_RADIUS_KM = 5;
 
 /**
@@ -45,11 +52,15 @@ export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: 
   };
 }
 
-/** Adds a distance range with its fee. It replaces an existing range with the same maximum distance. */
-export const addRange = (ranges: DistanceRange[], range: DistanceRange): DistanceRange[] => [
-  ...ranges.filter(({ maxKm }) => maxKm !== range.maxKm),
-  range,
-];
+/**
+ * Adds a distance range with its fee. It replaces an existing range with the same maximum distance. If the distance is
+ * missing, shows an error and returns nothing.
+ */
+export function addRange(ranges: DistanceRange[], { maxKm, fee }: TypedRange): DistanceRange[] | undefined {
+  if (maxKm && maxKm > 0) return [...ranges.filter((range) => range.maxKm !== maxKm), { maxKm, fee: fee ?? 0 }];
+  toast.error('Informe um limite em km válido (maior que 0)');
+  return undefined;
+}
 
 export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => [...ranges].sort((a, b) => a.maxKm - b.maxKm);
 
@@ -62,6 +73,25 @@ export function addZone(zones: Zone[], { name, fee }: TypedZone): Zone[] | undef
   if (bairro) return [...zones.filter((zone) => !isSameZone(zone, bairro)), { bairro, taxa: fee ?? 0 }];
   toast.error('Informe o nome do bairro');
   return undefined;
+}
+
+/**
+ * Adds the district or distance range that staff have typed, even if they haven't pressed "Adicionar". If it is
+ * incomplete, shows an error and returns nothing.
+ */
+export function addTyped<Row, Typed extends TypedZone | TypedRange>(
+  rows: Row[],
+  typed: Typed,
+  add: (rows: Row[], typed: Typed) => Row[] | undefined,
+  missingFee: string,
+): Row[] | undefined {
+  const hasPlace = 'name' in typed ? typed.name.trim() !== '' : typed.maxKm !== null;
+  if (!hasPlace && typed.fee === null) return rows;
+  if (hasPlace && typed.fee === null) {
+    toast.error(missingFee); // without a fee, these deliveries would be free
+    return undefined;
+  }
+  return add(rows, typed);
 }
 
 export const isSameZone = ({ bairro }: Zone, other: string): boolean =>

@@ -1,7 +1,7 @@
 import { formatCurrency } from '@renderer/lib/format';
 import { Button, Field, IconButton, MoneyInput, Notice, NumberInput, RadioGroup, TextInput, toast } from '@renderer/ui';
 import { CircleDollarSign, type LucideIcon, MapPin, Plus, Route, Trash2 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 
 import {
   addRange,
@@ -9,7 +9,9 @@ import {
   byDistance,
   type DeliveryRules,
   isSameZone,
+  NO_RANGE,
   NO_ZONE,
+  type TypedRange,
   type TypedZone,
 } from '../delivery-rules';
 
@@ -39,10 +41,12 @@ interface DeliveryFeesProps {
   onChange: (change: Partial<DeliveryRules>) => void;
   typedZone: TypedZone;
   onTypeZone: (typed: TypedZone) => void;
+  typedRange: TypedRange;
+  onTypeRange: (typed: TypedRange) => void;
 }
 
 /** Chooses how delivery fees are calculated (a fixed fee, by distance or by district), and edits those fees. */
-export function DeliveryFees({ rules, onChange, typedZone, onTypeZone }: DeliveryFeesProps) {
+export function DeliveryFees({ rules, onChange, typedZone, onTypeZone, typedRange, onTypeRange }: DeliveryFeesProps) {
   return (
     <div className="flex flex-col gap-5">
       <RadioGroup<DeliveryRules['mode']>
@@ -61,7 +65,12 @@ export function DeliveryFees({ rules, onChange, typedZone, onTypeZone }: Deliver
         </Field>
       )}
       {rules.mode === 'distance' && (
-        <DistanceFees ranges={byDistance(rules.ranges)} onChange={(ranges) => onChange({ ranges })} />
+        <DistanceFees
+          ranges={byDistance(rules.ranges)}
+          onChange={(ranges) => onChange({ ranges })}
+          typed={typedRange}
+          onType={onTypeRange}
+        />
       )}
       {rules.mode === 'neighborhood' && (
         <NeighborhoodFees
@@ -78,21 +87,17 @@ export function DeliveryFees({ rules, onChange, typedZone, onTypeZone }: Deliver
 interface DistanceFeesProps {
   ranges: DeliveryRules['ranges'];
   onChange: (ranges: DeliveryRules['ranges']) => void;
+  typed: TypedRange;
+  onType: (typed: TypedRange) => void;
 }
 
-function DistanceFees({ ranges, onChange }: DistanceFeesProps) {
-  const [maxKm, setMaxKm] = useState<number | null>(null);
-  const [fee, setFee] = useState<number | null>(null);
-
+function DistanceFees({ ranges, onChange, typed, onType }: DistanceFeesProps) {
   function add() {
-    if (!maxKm || maxKm < 0) {
-      toast.error('Informe um limite em km válido (maior que 0)');
-      return;
-    }
-    onChange(addRange(ranges, { maxKm, fee: fee ?? 0 }));
-    setMaxKm(null);
-    setFee(null);
-    toast.success(`Faixa até ${formatKm(maxKm)} km adicionada!`);
+    const added = addRange(ranges, typed);
+    if (!added) return;
+    onChange(added);
+    onType(NO_RANGE);
+    toast.success(`Faixa até ${formatKm(typed.maxKm!)} km adicionada!`);
   }
 
   return (
@@ -120,10 +125,18 @@ function DistanceFees({ ranges, onChange }: DistanceFeesProps) {
       }
     >
       <Field label="Distância Máxima (km)" className="flex-1 basis-40">
-        <NumberInput nullable value={maxKm} onChange={setMaxKm} min={0} step={0.5} decimals={2} placeholder="Ex: 3" />
+        <NumberInput
+          nullable
+          value={typed.maxKm}
+          onChange={(maxKm) => onType({ ...typed, maxKm })}
+          min={0}
+          step={0.5}
+          decimals={2}
+          placeholder="Ex: 3"
+        />
       </Field>
       <Field label="Taxa de Entrega (R$)" className="flex-1 basis-40">
-        <MoneyInput nullable value={fee} onChange={setFee} />
+        <MoneyInput nullable value={typed.fee} onChange={(fee) => onType({ ...typed, fee })} />
       </Field>
     </FeeList>
   );

@@ -3,14 +3,23 @@ import { orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useChanges } from '@renderer/lib/useChanges';
 import { useRequest } from '@renderer/lib/useRequest';
-import { Card, Field, Loaded, MoneyInput, NumberInput, toast } from '@renderer/ui';
+import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
 import { changesOf } from '@shared/utils/changes';
 import { useState } from 'react';
 
-import { addZone, DEFAULT_RADIUS_KM, NO_ZONE, readDeliveryRules, type Zone } from '../delivery-rules';
+import {
+  addRange,
+  addTyped,
+  addZone,
+  DEFAULT_RADIUS_KM,
+  type DeliveryRules,
+  NO_RANGE,
+  NO_ZONE,
+  readDeliveryRules,
+} from '../delivery-rules';
 import { syncWebMenu } from '../sync-web-menu';
 import { DeliveryFees } from './DeliveryFees';
 import { SaveBar } from './SaveBar';
@@ -52,14 +61,14 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
   const storedRules = readDeliveryRules(config, restaurant);
   const rulesForm = useChanges(storedRules);
   const [typedZone, setTypedZone] = useState(NO_ZONE);
+  const [typedRange, setTypedRange] = useState(NO_RANGE);
   const { values: service, change: changeService } = serviceForm;
   const { values: rules, change: changeRules } = rulesForm;
 
-  async function store(zones: Zone[]) {
+  async function store(shown: DeliveryRules) {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
     // If no delivery rules were stored when this form was opened, check again: another window may have saved some.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
-    const shown = { ...rules, zones };
     // If no rules are stored, save all rules in the form. Otherwise, save only those that the user has edited.
     const changes = stored ? changesOf(storedRules, shown) : shown;
     if (Object.keys(changes).length > 0) {
@@ -69,20 +78,16 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
     serviceForm.dropSaved();
     rulesForm.dropSaved();
     setTypedZone((last) => (last === typedZone ? NO_ZONE : last));
+    setTypedRange((last) => (last === typedRange ? NO_RANGE : last));
     return true;
   }
 
   async function save() {
-    // A district that staff have typed is saved even if they haven't pressed "Adicionar Bairro".
-    const hasTypedZone = rules.mode === 'neighborhood' && (typedZone.name.trim() !== '' || typedZone.fee !== null);
-    if (hasTypedZone && typedZone.name.trim() !== '' && typedZone.fee === null) {
-      // Without a fee, deliveries to this district would be free.
-      toast.error('Informe a taxa do bairro');
-      return;
-    }
-    const zones = hasTypedZone ? addZone(rules.zones, typedZone) : rules.zones;
-    if (!zones) return;
-    const saved = await orToast(store(zones), 'Erro ao salvar operações');
+    let { zones, ranges }: Partial<DeliveryRules> = rules;
+    if (rules.mode === 'neighborhood') zones = addTyped(zones, typedZone, addZone, 'Informe a taxa do bairro');
+    if (rules.mode === 'distance') ranges = addTyped(ranges, typedRange, addRange, 'Informe a taxa da faixa');
+    if (!zones || !ranges) return;
+    const saved = await orToast(store({ ...rules, zones, ranges }), 'Erro ao salvar operações');
     if (saved) await syncWebMenu('Configurações de operações e entrega salvas');
   }
 
@@ -116,7 +121,14 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
           title="Regras de Taxa de Entrega (Delivery)"
           description="Escolha o modelo de cobrança para entrega no cardápio digital e no atendimento."
         >
-          <DeliveryFees rules={rules} onChange={changeRules} typedZone={typedZone} onTypeZone={setTypedZone} />
+          <DeliveryFees
+            rules={rules}
+            onChange={changeRules}
+            typedZone={typedZone}
+            onTypeZone={setTypedZone}
+            typedRange={typedRange}
+            onTypeRange={setTypedRange}
+          />
         </Card>
 
         <Card title="Limites de Atendimento e Valores Mínimos">
