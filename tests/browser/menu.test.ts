@@ -94,12 +94,6 @@ test('if a new product has an invalid field, pressing "Salvar Produto" opens the
   await press('Salvar Produto');
   await see('Máximo: informe um número');
   await fill('Máximo', '1');
-  await element('Mínimo').click({ count: 3 });
-  await page.keyboard.type('2');
-  await press('Salvar Produto');
-  await see('Máximo: não pode ser menor que o mínimo');
-  await element('Mínimo').click({ count: 3 });
-  await page.keyboard.type('1');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Produto');
   await see('Produto criado com sucesso!');

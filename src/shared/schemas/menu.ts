@@ -36,19 +36,14 @@ export const extraGroupItemFormSchema = z.object({
   imagePath: text('Imagem').nullish(),
 });
 
-export const extraGroupFormSchema = z
-  .object({
-    id: id.optional(),
-    name: text('Nome do grupo').min(1, 'Nome do grupo obrigatório'),
-    minSelections: minSelections.default(0),
-    maxSelections: maxSelections.default(1),
-    required: flag('Obrigatório').default(false),
-    items: z.array(extraGroupItemFormSchema),
-  })
-  .refine((group) => group.maxSelections >= group.minSelections, {
-    path: ['maxSelections'],
-    error: 'Máximo: não pode ser menor que o mínimo',
-  });
+export const extraGroupFormSchema = z.object({
+  id: id.optional(),
+  name: text('Nome do grupo').min(1, 'Nome do grupo obrigatório'),
+  minSelections: minSelections.default(0),
+  maxSelections: maxSelections.default(1),
+  required: flag('Obrigatório').default(false),
+  items: z.array(extraGroupItemFormSchema),
+});
 
 export const extraFormSchema = z.object({
   id: id.optional(),

@@ -18,7 +18,7 @@ import { eq } from 'drizzle-orm';
 
 import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
-import { clearMarketplacePricesIfRepriced } from './product-options';
+import { clearMarketplacePricesIfRepriced, raiseMaximum } from './product-options';
 
 /**
  * Creates, changes or deletes single option groups and options. To save all groups of a product at once, use
@@ -28,7 +28,7 @@ export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);
     return changeAndMarkPending(() => {
-      const group = db.insert(productExtraGroups).values(columns).returning().get();
+      const group = db.insert(productExtraGroups).values(raiseMaximum(columns)).returning().get();
       enqueueOptionsOf(group.productId);
       return group;
     });
@@ -37,8 +37,10 @@ export const optionGroups = {
   updateGroup(input: ExtraGroupChange): ExtraGroup | null {
     const { id, ...columns } = readInput(extraGroupChange, input);
     return changeAndMarkPending(() => {
-      if (namesColumns(columns)) db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, id)).run();
-      const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, id)).get();
+      const readGroup = () => db.select().from(productExtraGroups).where(eq(productExtraGroups.id, id)).get();
+      const change = raiseMaximum(columns, readGroup());
+      if (namesColumns(change)) db.update(productExtraGroups).set(change).where(eq(productExtraGroups.id, id)).run();
+      const group = readGroup();
       if (group) enqueueOptionsOf(group.productId);
       return group ?? null;
     });

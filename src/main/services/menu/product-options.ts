@@ -63,11 +63,8 @@ export function saveExtraGroups(
   return { isChanged, hasDeletions, switched };
 }
 
-/**
- * Raises a group's maximum to its minimum if it is lower, because the product couldn't be sold at the counter then. This
- * happens with imported menus, or if two users each change one of the two limits.
- */
-function raiseMaximum(change: Partial<ExtraGroup>, known?: ExtraGroup): Partial<ExtraGroup> {
+/** Raises a group's maximum to its minimum if it is lower. Otherwise, the product couldn't be sold at the counter. */
+export function raiseMaximum<Change extends Partial<ExtraGroup>>(change: Change, known?: ExtraGroup): Change {
   const minimum = change.minSelections ?? known?.minSelections ?? 0;
   const maximum = change.maxSelections ?? known?.maxSelections ?? 1;
   return maximum < minimum ? { ...change, maxSelections: minimum } : change;
