@@ -19,7 +19,7 @@ export interface Option {
   group?: OptionGroup;
 }
 
-interface Dish extends Product {
+export interface Dish extends Product {
   groups: OptionGroup[];
   /** The options of all groups, and the extras that belong to no group. */
   options: Option[];
@@ -35,7 +35,7 @@ export function findDish({ productId }: NewOrderLine): Dish | undefined {
 
 /** An extra of an order line, with the menu's name and price. */
 export interface ChosenExtra extends NewOrderExtra {
-  /** The price that the AI model has written. */
+  /** The price in the order line, which may differ from the menu's. */
   writtenPrice: number;
   /**
    * The option that is meant. It is listed several times if several groups have it, and not at all if the extra is only
@@ -51,24 +51,28 @@ export interface ChosenExtra extends NewOrderExtra {
  */
 export function findChosen({ extras = [] }: NewOrderLine, dish: Dish): ChosenExtra[] {
   const chosen = extras.map((extra): ChosenExtra => ({ ...extra, writtenPrice: extra.price, options: [] }));
-  const lookUp = (find: typeof findByName, optionsFor: (extra: ChosenExtra) => Option[]) => {
+  const lookUp = (find: (extra: ChosenExtra) => Option[]) => {
     for (const [index, extra] of chosen.entries())
-      if (extra.options.length === 0) chosen[index] = choose(extra, find(extra.name, optionsFor(extra)));
+      if (extra.options.length === 0) chosen[index] = choose(extra, find(extra));
   };
-  const withItsPrice = (extra: ChosenExtra) => dish.options.filter(({ price }) => price === extra.price);
-  const findMissing = () => {
+  const named = ({ name }: ChosenExtra) => findByName(name, dish.options);
+  const withItsPrice = (extra: ChosenExtra, options: Option[]) => options.filter(({ price }) => price === extra.price);
+  const inIncompleteGroups = (options: Option[]) => {
     const incomplete = findIncompleteGroups(dish, chosen).map(({ group }) => group);
-    return dish.options.filter(({ group }) => group && incomplete.includes(group));
+    return options.filter(({ group }) => group && incomplete.includes(group));
   };
-  // Several groups may have the same option at different prices. So the extra's price decides, and then what is missing.
-  lookUp(findByName, withItsPrice);
-  lookUp(findByName, findMissing);
-  lookUp(findByName, () => dish.options);
-  lookUp(findByShortName, (extra) => (extra.price > 0 ? withItsPrice(extra) : []));
-  lookUp(findByShortName, (extra) => (extra.price > 0 ? [] : findMissing()));
+  // Several groups may have the same option at different prices. So look for one with the extra's price first, then for
+  // one in a group that lacks a choice.
+  lookUp((extra) => withItsPrice(extra, named(extra)));
+  lookUp((extra) => inIncompleteGroups(named(extra)));
+  lookUp(named);
+  // Short names with a price come first, because they may already be the required choices.
+  lookUp((extra) => (extra.price > 0 ? findByShortName(extra.name, withItsPrice(extra, dish.options)) : []));
+  lookUp((extra) => (extra.price > 0 ? [] : findByShortName(extra.name, inIncompleteGroups(dish.options))));
   return chosen;
 }
 
+/** Stores with the extra which option it is. `found` may contain the same option at different prices. */
 function choose(extra: ChosenExtra, found: Option[]): ChosenExtra {
   const option = found.at(-1);
   if (!option) return extra;
@@ -79,38 +83,50 @@ function choose(extra: ChosenExtra, found: Option[]): ChosenExtra {
 
 /** Finds the groups from which more options must be chosen, and how many more. */
 export function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: OptionGroup; count: number }[] {
-  // Each option counts for one group only, because both halves of a pizza may have the same flavours. Options that fit
-  // the fewest groups are counted first.
-  const countGroups = ({ options }: ChosenExtra) =>
-    options.filter(({ group }) => group && leastChoices(group) > 0).length;
-  const uncounted = chosen
-    .map((extra) => ({ ...extra }))
-    .toSorted((one, other) => countGroups(one) - countGroups(other));
+  const costsNothing = [dish, ...chosen].every(({ price }) => price === 0);
   // The AI model may have written a choice in other words. So a wish counts for the choices that its price would pay.
   let paidForWishes = sumMoney(chosen.map((extra) => (extra.options.length > 0 ? 0 : extra.price * extra.quantity)));
-  const costsNothing = [dish, ...chosen].every(({ price }) => price === 0);
-  const incomplete = dish.groups.flatMap((group) => {
-    const ofGroup = uncounted.filter(({ options }) => options.some((option) => option.group === group));
-    let count = leastChoices(group);
-    for (const extra of ofGroup) {
-      const counted = Math.min(count, extra.quantity);
-      extra.quantity -= counted;
-      count -= counted;
-    }
-    const cheapest = Math.min(...group.items.map(({ price }) => price));
-    const paid = cheapest > 0 ? Math.min(count, Math.floor(roundToCents(paidForWishes / cheapest))) : 0;
-    paidForWishes -= paid * cheapest;
+  const incomplete = distribute(chosen, dish.groups).flatMap(({ group, counted }) => {
     // Staff may have set a minimum without marking the group as required. Then it is optional, unless the customer has
     // begun to choose, or would get the dish for nothing.
-    const isNeeded = group.required || ofGroup.length > 0 || costsNothing;
-    return isNeeded && count > paid ? [{ group, count: count - paid }] : [];
+    const isNeeded = group.required || costsNothing || chosen.some((extra) => isIn(group, extra));
+    const missing = isNeeded ? leastChoices(group) - counted.length : 0;
+    const cheapest = Math.min(...group.items.map(({ price }) => price));
+    const paid = cheapest > 0 ? Math.min(missing, Math.floor(roundToCents(paidForWishes / cheapest))) : 0;
+    paidForWishes -= paid * cheapest;
+    return missing > paid ? [{ group, count: missing - paid }] : [];
   });
+  if (!costsNothing || incomplete.some(({ group }) => isPaid(group))) return incomplete;
   // Staff may not have marked a pizza's sizes as required. Without a size, the pizza would cost nothing.
-  const unmarked = costsNothing && !incomplete.some(({ group }) => isPaid(group)) && dish.groups.find(isPaid);
+  const unmarked = dish.groups.find((group) => isPaid(group) && !isSoldOut(group));
   return unmarked ? [...incomplete, { group: unmarked, count: 1 }] : incomplete;
 }
+
+/**
+ * Counts each chosen option for one group only, because both halves of a pizza may have the same flavours. An option
+ * moves to another group if that makes room for one that only fits here.
+ */
+function distribute(chosen: ChosenExtra[], groups: OptionGroup[]): { group: OptionGroup; counted: ChosenExtra[] }[] {
+  const places = groups.map((group) => ({ group, counted: [] as ChosenExtra[] }));
+  const findPlace = (extra: ChosenExtra, tried = new Set<OptionGroup>()): boolean =>
+    places.some(({ group, counted }) => {
+      if (tried.has(group) || !isIn(group, extra)) return false;
+      tried.add(group);
+      const isFull = counted.length >= leastChoices(group);
+      const place = isFull ? counted.findIndex((other) => findPlace(other, tried)) : counted.length;
+      if (place >= 0) counted[place] = extra;
+      return place >= 0;
+    });
+  for (const extra of chosen) for (let left = extra.quantity; left > 0 && findPlace(extra); left--);
+  return places;
+}
+
+const isIn = (group: OptionGroup, { options }: ChosenExtra): boolean =>
+  options.some((option) => option.group === group);
 
 const leastChoices = ({ minSelections, required }: OptionGroup): number => Math.max(minSelections, Number(required));
 
 /** True if every option of the group costs something. */
 export const isPaid = ({ items }: OptionGroup): boolean => items.every(({ price }) => price > 0);
+
+export const isSoldOut = ({ items }: OptionGroup): boolean => !items.some(({ available }) => available);

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 
 import { menuService } from '../menu.service';
 import { asOnTheMenu, missingChoices } from './menu-lines';
+import { readReply, understand } from './reply';
 
 const SIZE = {
   name: 'Tamanho',
@@ -79,64 +80,128 @@ test.each<[string, Record<string, number>, string[], string?]>([
   expect(missingChoices({ ...line(pizza), extras, notes }).map(({ group }) => group)).toEqual(expected);
 });
 
-type Limits = { required?: boolean; minSelections?: number; maxSelections?: number };
-const choice = (name: string, prices: Record<string, number>, limits: Limits = {}) => ({
+interface Group {
+  name: string;
+  items: { name: string; price: number; available?: boolean }[];
+  required?: boolean;
+  minSelections?: number;
+  maxSelections?: number;
+}
+const required = (name: string, prices: Record<string, number>): Group => ({
   name,
   required: true,
   items: priced(prices),
-  ...limits,
 });
-const FLAVOURS = choice('Sabores', { Calabresa: 45, 'Frango com catupiry': 48, 'Atum com cebola': 52 });
-const SIZES = choice('Tamanho', { 'Média (6)': 40, 'Grande (8)': 50, 'Grande família': 70 }, { required: false });
-const CRUST = choice('Borda', { 'Sem borda': 0, 'Borda de catupiry': 8 });
-const BREAD = choice('Pão', { Brioche: 0, 'Pão sem glúten': 5 });
-const KETCHUP = choice('Deseja ketchup?', { Sim: 0, Não: 0 });
-const HALVES = ['1º sabor', '2º sabor'].map((name) =>
-  choice(name, { Calabresa: 22.5, Atum: 26 }, { required: false, minSelections: 1 }),
-);
-const TWO_OF_ONE = [{ ...HALVES[0]!, minSelections: 2, maxSelections: 2 }];
-const COMBO = [
-  choice('1º lanche', { Tudo: 9, Ovo: 9 }),
-  choice('2º lanche', { Ovo: 9 }),
-  choice('Mais', { Tudo: 9 }, { required: false }),
-];
-const EXTRAS = choice('Mais recheio', { Tudo: 9, Calabresa: 6 }, { required: false });
+const optional = (name: string, prices: Record<string, number>): Group => ({ name, items: priced(prices) });
 
-type Extras = Record<string, number>;
-test.each<[string, ReturnType<typeof choice>[], Extras, Extras, string[], number?]>([
-  ['what is added to a flavour', [FLAVOURS], { Catupiry: 0, Calabresa: 45 }, { Catupiry: 0, Calabresa: 45 }, []],
-  ['a short name for a missing size', [SIZES], { Grande: 0 }, { 'Grande (8)': 50 }, []],
-  ['a short name for a missing crust', [CRUST], { catupiry: 0 }, { 'Borda de catupiry': 8 }, []],
-  ['a short name with its price', [FLAVOURS], { Frango: 48 }, { 'Frango com catupiry': 48 }, []],
-  ['the name after its group', [FLAVOURS], { 'Sabores: Calabresa': 0 }, { 'Sabores: Calabresa': 45 }, []],
-  ['an answer after its question', [KETCHUP], { 'Deseja ketchup?: Não': 0 }, { 'Deseja ketchup?: Não': 0 }, []],
-  ['without something', [BREAD], { 'Sem pão': 0 }, { 'Sem pão': 0 }, []],
-  ['no size, as staff haven’t marked it as required', [KETCHUP, SIZES], { Não: 0 }, { Não: 0 }, ['1 Tamanho']],
-  ['one half of two', TWO_OF_ONE, { Calabresa: 0 }, { Calabresa: 22.5 }, ['1 1º sabor']],
-  ['one half, and each has its own group', HALVES, { Calabresa: 0 }, { Calabresa: 22.5 }, ['1 2º sabor']],
-  ['two equal halves', HALVES, { Calabresa: 0 }, { Calabresa: 22.5 }, [], 2],
-  ['one option for either group, one for the first', COMBO, { Ovo: 9, Tudo: 9 }, { Ovo: 9, Tudo: 9 }, []],
-  ['the required one of two prices', [FLAVOURS, EXTRAS], { Calabresa: 0 }, { Calabresa: 45 }, []],
-  ['two halves in other words', HALVES, { 'Meia a meia': 48.5 }, { 'Meia a meia': 48.5 }, []],
-])('a pizza’s extras are looked up together: %s', async (_case, extraGroups, said, expected, asked, quantity = 1) => {
+const FLAVOURS = required('Sabores', { Calabresa: 45, 'Frango com catupiry': 48, 'Atum com cebola': 52 });
+const SIZES = optional('Tamanho', { 'Média (6)': 40, 'Grande (8)': 50, 'Grande família': 70 });
+const HALVES = [1, 2].map((half) => required(`${half}º sabor`, { Calabresa: 22.5, Atum: 26 }));
+const KETCHUP = required('Deseja ketchup?', { Sim: 0, Não: 0 });
+
+interface Case {
+  groups: Group[];
+  /** The names and prices of the extras that the AI model writes. */
+  written: Record<string, number>;
+  /** The extras in the order, if they differ from the written ones. */
+  ordered?: Record<string, number>;
+  quantity?: number;
+  /** The groups from which a choice is missing, and how many choices. */
+  missing?: string[];
+}
+
+test.each<[string, Case]>([
+  ['"Catupiry" beside a flavour is a wish', { groups: [FLAVOURS], written: { Catupiry: 0, Calabresa: 45 } }],
+  [
+    '"Sem pão" isn’t "Pão sem glúten"',
+    { groups: [required('Pão', { Brioche: 0, 'Pão sem glúten': 5 })], written: { 'Sem pão': 0 } },
+  ],
+  [
+    '"Grande" is the missing size "Grande (8)", not "Grande família"',
+    { groups: [SIZES], written: { Grande: 0 }, ordered: { 'Grande (8)': 50 } },
+  ],
+  [
+    '"catupiry" is the missing "Borda de catupiry"',
+    {
+      groups: [required('Borda', { 'Sem borda': 0, 'Borda de catupiry': 8 })],
+      written: { catupiry: 0 },
+      ordered: { 'Borda de catupiry': 8 },
+    },
+  ],
+  [
+    '"Frango" at the price of "Frango com catupiry" is this flavour',
+    { groups: [FLAVOURS], written: { Frango: 48 }, ordered: { 'Frango com catupiry': 48 } },
+  ],
+  [
+    'a flavour keeps its group’s name, but gets the menu’s price',
+    { groups: [FLAVOURS], written: { 'Sabores: Calabresa': 0 }, ordered: { 'Sabores: Calabresa': 45 } },
+  ],
+  ['the answer to a question keeps the question', { groups: [KETCHUP], written: { 'Deseja ketchup?: Não': 0 } }],
+  [
+    'an option without a price belongs to the group that lacks a choice',
+    { groups: [FLAVOURS, optional('Mais', { Calabresa: 6 })], written: { Calabresa: 0 }, ordered: { Calabresa: 45 } },
+  ],
+  [
+    'a pizza without a price needs a size, even if staff haven’t marked the sizes as required',
+    { groups: [KETCHUP, SIZES], written: { Não: 0 }, missing: ['1 Tamanho'] },
+  ],
+  [
+    'a coffee without a price can be ordered if its only extra has sold out',
+    { groups: [{ name: 'Mais', items: [{ name: 'Chantilly', price: 3, available: false }] }], written: {} },
+  ],
+  [
+    'a juice can’t be ordered if all of its free flavours have sold out',
+    {
+      groups: [{ name: 'Sabor', required: true, items: [{ name: 'Uva', price: 0, available: false }] }],
+      written: {},
+      missing: ['1 Sabor'],
+    },
+  ],
+  [
+    'one of two halves in the same group isn’t enough',
+    {
+      groups: [{ ...HALVES[0]!, required: false, minSelections: 2 }],
+      written: { Calabresa: 22.5 },
+      missing: ['1 1º sabor'],
+    },
+  ],
+  [
+    'one half isn’t enough if each half has its own group',
+    { groups: HALVES, written: { Calabresa: 22.5 }, missing: ['1 2º sabor'] },
+  ],
+  ['the same half twice is a whole pizza', { groups: HALVES, written: { Calabresa: 22.5 }, quantity: 2 }],
+  ['the price of both halves pays for both', { groups: HALVES, written: { 'Meia atum, meia calabresa': 48.5 } }],
+  [
+    'an option that two groups have leaves the first one to an option that only fits there',
+    { groups: [required('1º', { Ovo: 9, Tudo: 9 }), required('2º', { Ovo: 9 })], written: { Ovo: 9, Tudo: 9 } },
+  ],
+])('in an order by chat, %s', async (_title, { groups, written, ordered = written, quantity = 1, missing = [] }) => {
   const { addProduct } = await openForSales();
-  const pizza = addProduct({ price: 0 });
-  menuService.updateProduct({ id: pizza.id, extraGroups });
-  const extrasOf = (extras: Extras) => priced(extras).map((extra) => ({ ...extra, quantity }));
-  const ordered = asOnTheMenu({ ...line(pizza), extras: extrasOf(said) })!;
-  expect(ordered.extras).toEqual(extrasOf(expected));
-  expect(missingChoices(ordered).map(({ count, group }) => `${count} ${group}`)).toEqual(asked);
+  const dish = addProduct({ price: 0 });
+  menuService.updateProduct({ id: dish.id, extraGroups: groups });
+  const extrasOf = (prices: Record<string, number>) => priced(prices).map((extra) => ({ ...extra, quantity }));
+  const orderLine = asOnTheMenu({ ...line(dish), extras: extrasOf(written) })!;
+  expect(orderLine.extras).toEqual(extrasOf(ordered));
+  expect(missingChoices(orderLine).map(({ count, group }) => `${count} ${group}`)).toEqual(missing);
 });
 
 test.each([
-  ['the paid portion stays paid', [0, 3], 3],
-  ['the first paid portion isn’t free, although a free one was ordered', [0], 3],
-  ['the paid portion keeps the price at which it was ordered', [0, 2], 2],
-])('if powdered milk is free in one group and costs R$ 3 in another, %s', async (_case, orderedAt, price) => {
+  ['the paid portion in the second açaí stays paid', [0, 3], 'Leite em pó', 3, 3],
+  ['a paid portion isn’t free because a free one was ordered before', [0], 'Leite em pó', 3, 3],
+  ['a portion keeps the price at which it was ordered', [0, 2], 'Leite em pó', 2, 2],
+  ['a portion keeps that price if the AI model adds the group’s name', [2], 'Pagos: Leite em pó', 3, 2],
+])('when a customer changes an order by chat, %s', async (_case, orderedAt, name, price, expected) => {
   const { addProduct } = await openForSales();
   const acai = addProduct();
-  const groups = [3, 0].map((cost) => choice(`Por R$ ${cost}`, { 'Leite em pó': cost }, { required: false }));
-  menuService.updateProduct({ id: acai.id, extraGroups: groups });
-  const withMilk = (cost: number) => ({ ...line(acai), extras: [{ name: 'Leite em pó', price: cost, quantity: 1 }] });
-  expect(asOnTheMenu(withMilk(price), orderedAt.map(withMilk))).toEqual(withMilk(price));
+  const extraGroups = [optional('Pagos', { 'Leite em pó': 3 }), optional('Grátis', { 'Leite em pó': 0 })];
+  menuService.updateProduct({ id: acai.id, extraGroups });
+  const items = orderedAt.map((cost) => ({
+    ...line(acai),
+    extras: [{ name: 'Leite em pó', price: cost, quantity: 1 }],
+  }));
+  const reply = readReply(
+    JSON.stringify({ message: 'Ok', orderData: { items: [{ productId: acai.id, extras: [{ name, price }] }] } }),
+  );
+  const draft = understand(reply, { orderId: 1, items }, undefined);
+  expect(draft.items).toMatchObject([{ extras: [{ name, price: expected }] }]);
 });

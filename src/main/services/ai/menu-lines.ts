@@ -1,25 +1,45 @@
 import type { NewOrderLine } from '@shared/channels/orders';
 
-import { findChosen, findDish, findIncompleteGroups, isPaid, type Option } from './chosen-options';
-import { isSameName } from './option-names';
+import {
+  type ChosenExtra,
+  type Dish,
+  findChosen,
+  findDish,
+  findIncompleteGroups,
+  isPaid,
+  isSoldOut,
+  type Option,
+} from './chosen-options';
 
 /**
  * Returns the line with the current names and prices from ZarnFood's menu, because those from the AI model or an old
- * cart may be wrong. Dishes and extras keep the prices at which they are in `ordered`, the customer's current order.
+ * cart may be wrong. Dishes and extras that are already in `ordered`, the customer's current order, keep that order's
+ * prices.
  */
 export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): NewOrderLine | undefined {
   const dish = findDish(line);
   if (!dish) return undefined;
   const before = ordered.filter(({ productId }) => productId === dish.id);
-  const orderedExtras = before.flatMap(({ extras = [] }) => extras);
-  const extras = findChosen(line, dish).map(({ name, price, writtenPrice, quantity }) => {
-    const orderedAt = orderedExtras.filter((extra) => extra.name === name).map((extra) => extra.price);
-    const isFormerPrice = (former: number) =>
-      !dish.options.some((option) => isSameName(option.name, name) && option.price === former);
-    const agreed = [writtenPrice, price].find((each) => orderedAt.includes(each)) ?? orderedAt.find(isFormerPrice);
-    return { name, price: agreed ?? price, quantity };
+  const orderedExtras = before.flatMap((each) => findChosen(each, dish));
+  const extras = findChosen(line, dish).map((extra) => {
+    const { name, quantity } = extra;
+    return { name, price: agreedPrice(extra, orderedExtras, dish), quantity };
   });
   return { ...line, productName: dish.name, unitPrice: before[0]?.unitPrice ?? dish.price, extras };
+}
+
+/** Returns the price at which an extra was ordered, even if the menu's price has changed since. */
+function agreedPrice(extra: ChosenExtra, ordered: ChosenExtra[], dish: Dish): number {
+  const nameOf = ({ name, options: [option] }: ChosenExtra) => option?.name ?? name;
+  const name = nameOf(extra);
+  const orderedAt = ordered.filter((each) => nameOf(each) === name).map(({ writtenPrice }) => writtenPrice);
+  // A price that is still on the menu may be that of another group, which has the same option.
+  const isOnMenu = (price: number) => dish.options.some((option) => option.name === name && option.price === price);
+  return (
+    [extra.writtenPrice, extra.price].find((price) => orderedAt.includes(price)) ??
+    orderedAt.find((price) => !isOnMenu(price)) ??
+    extra.price
+  );
 }
 
 export function soldOutOf(line: NewOrderLine): string[] {
@@ -30,10 +50,10 @@ export function soldOutOf(line: NewOrderLine): string[] {
   if (!dish.available || hasNoChoice) return [dish.name];
   return findChosen(line, dish)
     .filter(({ options }) => options.length > 0 && !options.some(({ available }) => available))
-    .map(({ name }) => `${dish.name} com ${name}`);
+    .map(({ options }) => `${dish.name} com ${options[0]!.name}`);
 }
 
-/** A choice that costs money and that an order line lacks, such as a pizza's size. */
+/** A required choice that an order line lacks, such as a pizza's size. */
 export interface MissingChoice {
   product: string;
   group: string;
@@ -43,12 +63,18 @@ export interface MissingChoice {
   options: Pick<Option, 'name' | 'price'>[];
 }
 
-/** Leaves out groups with a free option, because the AI model asks for those itself. */
+/**
+ * Finds the choices that the line lacks. Groups with a free option are left out, because the AI model asks for those
+ * itself.
+ */
 export function missingChoices(line: NewOrderLine): MissingChoice[] {
   const dish = findDish(line);
   if (!dish) return [];
-  return findIncompleteGroups(dish, findChosen(line, dish))
-    .filter(({ group }) => isPaid(group))
+  const chosen = findChosen(line, dish);
+  // If all free options have sold out, the dish can't be ordered, unless the customer wants it "sem salada".
+  const hasWish = Boolean(line.notes) || chosen.some(({ options }) => options.length === 0);
+  return findIncompleteGroups(dish, chosen)
+    .filter(({ group }) => isPaid(group) || (isSoldOut(group) && !hasWish))
     .map(({ group: { name: group, items }, count }) => {
       const options = items.filter(({ available }) => available);
       return { product: dish.name, group, count, options };

@@ -37,7 +37,7 @@ function firstMatch<Option extends NamedOption>(options: Option[], tests: ((opti
 export const beginsWithGroup = (written: string, { name, group }: NamedOption): boolean =>
   areSame(wordsOf(written), wordsOf(`${group?.name ?? 'Adicionais'} ${name}`));
 
-export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
+const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
 /** Also true for "500 ml" and "500ml". */
 const areSame = (words: string[], others: string[]): boolean => words.length > 0 && words.join('') === others.join('');

@@ -121,7 +121,7 @@ function findUnavailable(lines: NewOrderLine[]): string[] {
 }
 
 function tellOfDoubt(id: number, doubt: string): void {
-  // The kitchen's ticket is printed after staff have confirmed the order, so its note doesn't contain the advice.
+  // The order's note leaves out the advice, because it is printed for the kitchen after staff have confirmed the order.
   orderService.addNote(id, doubt);
   notificationsService.notifyOrderToCheck(
     id,

@@ -21,7 +21,7 @@ export async function downloadCatalogFromNinefood({
   const counts = await downloadMenu({ from: NINEFOOD, replace: isReplacing, readMenu });
   // No longer needed: the download has just stored each dish's current id at 99Food in `products`.
   writeSetting('former_99food_items', {});
-  // ZarnFood's menu now has every dish that 99Food sells, so an upload can't delete a replaced dish there.
+  // Forget which dishes another menu has replaced: those that 99Food still sells are back on ZarnFood's menu.
   writeSetting('replaced_dishes', []);
   // The download has already matched 99Food's dishes with ZarnFood's, so a queued task to match them is removed.
   const queuedMatch = findQueuedMatch('ninefood');

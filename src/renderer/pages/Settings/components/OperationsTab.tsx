@@ -83,9 +83,11 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
   }
 
   async function save() {
-    let { zones, ranges }: Partial<DeliveryRules> = rules;
-    if (rules.mode === 'neighborhood') zones = addTyped(zones, typedZone, addZone, 'Informe a taxa do bairro');
-    if (rules.mode === 'distance') ranges = addTyped(ranges, typedRange, addRange, 'Informe a taxa da faixa');
+    const { mode } = rules;
+    const zones =
+      mode === 'neighborhood' ? addTyped(rules.zones, typedZone, addZone, 'Informe a taxa do bairro') : rules.zones;
+    const ranges =
+      mode === 'distance' ? addTyped(rules.ranges, typedRange, addRange, 'Informe a taxa da faixa') : rules.ranges;
     if (!zones || !ranges) return;
     const saved = await orToast(store({ ...rules, zones, ranges }), 'Erro ao salvar operações');
     if (saved) await syncWebMenu('Configurações de operações e entrega salvas');
