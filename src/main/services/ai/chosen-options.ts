@@ -55,20 +55,19 @@ export function findChosen({ extras = [] }: NewOrderLine, dish: Dish): ChosenExt
     for (const [index, extra] of chosen.entries())
       if (extra.options.length === 0) chosen[index] = choose(extra, find(extra));
   };
-  const named = ({ name }: ChosenExtra) => findByName(name, dish.options);
-  const withItsPrice = (extra: ChosenExtra, options: Option[]) => options.filter(({ price }) => price === extra.price);
-  const inIncompleteGroups = (options: Option[]) => {
+  const withItsPrice = (extra: ChosenExtra) => dish.options.filter(({ price }) => price === extra.price);
+  const findMissing = () => {
     const incomplete = findIncompleteGroups(dish, chosen).map(({ group }) => group);
-    return options.filter(({ group }) => group && incomplete.includes(group));
+    return dish.options.filter(({ group }) => group && incomplete.includes(group));
   };
   // Several groups may have the same option at different prices. So look for one with the extra's price first, then for
   // one in a group that lacks a choice.
-  lookUp((extra) => withItsPrice(extra, named(extra)));
-  lookUp((extra) => inIncompleteGroups(named(extra)));
-  lookUp(named);
+  lookUp((extra) => findByName(extra.name, withItsPrice(extra)));
+  lookUp((extra) => findByName(extra.name, findMissing()));
+  lookUp((extra) => findByName(extra.name, dish.options));
   // Short names with a price come first, because they may already be the required choices.
-  lookUp((extra) => (extra.price > 0 ? findByShortName(extra.name, withItsPrice(extra, dish.options)) : []));
-  lookUp((extra) => (extra.price > 0 ? [] : findByShortName(extra.name, inIncompleteGroups(dish.options))));
+  lookUp((extra) => (extra.price > 0 ? findByShortName(extra.name, withItsPrice(extra)) : []));
+  lookUp((extra) => (extra.price > 0 ? [] : findByShortName(extra.name, findMissing())));
   return chosen;
 }
 
