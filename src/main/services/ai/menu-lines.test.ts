@@ -189,7 +189,7 @@ test.each([
   ['the paid portion in the second açaí stays paid', [0, 3], 'Leite em pó', 3, 3],
   ['a paid portion isn’t free because a free one was ordered before', [0], 'Leite em pó', 3, 3],
   ['a portion keeps the price at which it was ordered', [0, 2], 'Leite em pó', 2, 2],
-  ['a portion keeps that price if the AI model adds the group’s name', [2], 'Pagos: Leite em pó', 3, 2],
+  ['a portion keeps its price and its name if the AI model adds the group’s name', [2], 'Pagos: Leite em pó', 3, 2],
 ])('when a customer changes an order by chat, %s', async (_case, orderedAt, name, price, expected) => {
   const { addProduct } = await openForSales();
   const acai = addProduct();
@@ -203,5 +203,5 @@ test.each([
     JSON.stringify({ message: 'Ok', orderData: { items: [{ productId: acai.id, extras: [{ name, price }] }] } }),
   );
   const draft = understand(reply, { orderId: 1, items }, undefined);
-  expect(draft.items).toMatchObject([{ extras: [{ name, price: expected }] }]);
+  expect(draft.items).toMatchObject([{ extras: [{ name: 'Leite em pó', price: expected }] }]);
 });

@@ -1,4 +1,4 @@
-import type { NewOrderLine } from '@shared/channels/orders';
+import type { NewOrderExtra, NewOrderLine } from '@shared/channels/orders';
 
 import {
   type ChosenExtra,
@@ -10,36 +10,39 @@ import {
   isSoldOut,
   type Option,
 } from './chosen-options';
+import { findByName } from './option-names';
 
 /**
  * Returns the line with the current names and prices from ZarnFood's menu, because those from the AI model or an old
  * cart may be wrong. Dishes and extras that are already in `ordered`, the customer's current order, keep that order's
- * prices.
+ * names and prices.
  */
 export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): NewOrderLine | undefined {
   const dish = findDish(line);
   if (!dish) return undefined;
   const before = ordered.filter(({ productId }) => productId === dish.id);
-  const orderedExtras = before.flatMap((each) => findChosen(each, dish));
-  const extras = findChosen(line, dish).map((extra) => {
-    const { name, quantity } = extra;
-    return { name, price: agreedPrice(extra, orderedExtras, dish), quantity };
-  });
-  return { ...line, productName: dish.name, unitPrice: before[0]?.unitPrice ?? dish.price, extras };
+  const orderedExtras = before.flatMap(({ extras = [] }) => extras);
+  return {
+    ...line,
+    productName: dish.name,
+    unitPrice: before[0]?.unitPrice ?? dish.price,
+    extras: findChosen(line, dish).map((extra) => asOrdered(extra, orderedExtras, dish)),
+  };
 }
 
-/** Returns the price at which an extra was ordered, even if the menu's price has changed since. */
-function agreedPrice(extra: ChosenExtra, ordered: ChosenExtra[], dish: Dish): number {
-  const nameOf = ({ name, options: [option] }: ChosenExtra) => option?.name ?? name;
-  const name = nameOf(extra);
-  const orderedAt = ordered.filter((each) => nameOf(each) === name).map(({ writtenPrice }) => writtenPrice);
-  // A price that is still on the menu may be that of another group, which has the same option.
-  const isOnMenu = (price: number) => dish.options.some((option) => option.name === name && option.price === price);
-  return (
-    [extra.writtenPrice, extra.price].find((price) => orderedAt.includes(price)) ??
-    orderedAt.find((price) => !isOnMenu(price)) ??
-    extra.price
-  );
+/** Returns the extra with the name and price that it has in the order, if it is there already. */
+function asOrdered(extra: ChosenExtra, ordered: NewOrderExtra[], dish: Dish): NewOrderExtra {
+  const { name, price, quantity, writtenPrice, options } = extra;
+  const same = ordered.filter((each) => each.name === name || findByName(each.name, options).length > 0);
+  // The menu's price may have changed since. But a price that is still on the menu may be that of another group, which
+  // has the same option.
+  const optionsOfThisName = findByName(options[0]?.name ?? '', dish.options);
+  const isOnMenu = (each: NewOrderExtra) => optionsOfThisName.some((option) => option.price === each.price);
+  const before =
+    same.find((each) => each.price === writtenPrice) ??
+    same.find((each) => each.price === price) ??
+    same.find((each) => !isOnMenu(each));
+  return { name: before?.name ?? name, price: before?.price ?? price, quantity };
 }
 
 export function soldOutOf(line: NewOrderLine): string[] {
