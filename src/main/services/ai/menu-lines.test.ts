@@ -146,6 +146,10 @@ test.each<[string, Case]>([
     { groups: [KETCHUP, SIZES], written: { Não: 0 }, missing: ['1 Tamanho'] },
   ],
   [
+    'such a pizza also needs a size if only its crust has a price',
+    { groups: [SIZES, optional('Borda', { Cheddar: 8 })], written: { Cheddar: 8 }, missing: ['1 Tamanho'] },
+  ],
+  [
     'a coffee without a price can be ordered if its only extra has sold out',
     { groups: [{ name: 'Mais', items: [{ name: 'Chantilly', price: 3, available: false }] }], written: {} },
   ],
@@ -172,7 +176,7 @@ test.each<[string, Case]>([
   ['the same half twice is a whole pizza', { groups: HALVES, written: { Calabresa: 22.5 }, quantity: 2 }],
   ['the price of both halves pays for both', { groups: HALVES, written: { 'Meia atum, meia calabresa': 48.5 } }],
   [
-    'an option that two groups have leaves the first one to an option that only fits there',
+    'two options fill two groups, although the first option fits both',
     { groups: [required('1º', { Ovo: 9, Tudo: 9 }), required('2º', { Ovo: 9 })], written: { Ovo: 9, Tudo: 9 } },
   ],
 ])('in an order by chat, %s', async (_title, { groups, written, ordered = written, quantity = 1, missing = [] }) => {
@@ -187,7 +191,7 @@ test.each<[string, Case]>([
 
 test.each([
   ['the paid portion in the second açaí stays paid', [0, 3], 'Leite em pó', 3, 3],
-  ['a paid portion isn’t free because a free one was ordered before', [0], 'Leite em pó', 3, 3],
+  ['a paid portion costs its price, although a free one was ordered before', [0], 'Leite em pó', 3, 3],
   ['a portion keeps the price at which it was ordered', [0, 2], 'Leite em pó', 2, 2],
   ['a portion keeps its price and its name if the AI model adds the group’s name', [2], 'Pagos: Leite em pó', 3, 2],
 ])('when a customer changes an order by chat, %s', async (_case, orderedAt, name, price, expected) => {

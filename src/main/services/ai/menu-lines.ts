@@ -33,16 +33,22 @@ export function asOnTheMenu(line: NewOrderLine, ordered: NewOrderLine[] = []): N
 /** Returns the extra with the name and price that it has in the order, if it is there already. */
 function asOrdered(extra: ChosenExtra, ordered: NewOrderExtra[], dish: Dish): NewOrderExtra {
   const { name, price, quantity, writtenPrice, options } = extra;
-  const same = ordered.filter((each) => each.name === name || findByName(each.name, options).length > 0);
-  // The menu's price may have changed since. But a price that is still on the menu may be that of another group, which
-  // has the same option.
+  const candidates = ordered.filter((each) => each.name === name || findByName(each.name, options).length > 0);
+  // The ordered price may differ because the menu's has changed. If the menu still has the ordered price, that may be the
+  // price of the same option in another group.
   const optionsOfThisName = findByName(options[0]?.name ?? '', dish.options);
   const isOnMenu = (each: NewOrderExtra) => optionsOfThisName.some((option) => option.price === each.price);
   const before =
-    same.find((each) => each.price === writtenPrice) ??
-    same.find((each) => each.price === price) ??
-    same.find((each) => !isOnMenu(each));
-  return { name: before?.name ?? name, price: before?.price ?? price, quantity };
+    candidates.find((each) => each.price === writtenPrice) ??
+    candidates.find((each) => each.price === price) ??
+    candidates.find((each) => !isOnMenu(each));
+  if (!before) return { name, price, quantity };
+  // "Não" doesn't replace "Deseja ketchup?: Não", because it may be the answer to another question.
+  const meantBefore = findByName(
+    before.name,
+    dish.options.filter((option) => option.price === price),
+  );
+  return { name: meantBefore.length === options.length ? before.name : name, price: before.price, quantity };
 }
 
 export function soldOutOf(line: NewOrderLine): string[] {
@@ -67,19 +73,20 @@ export interface MissingChoice {
 }
 
 /**
- * Finds the choices that the line lacks. Groups with a free option are left out, because the AI model asks for those
- * itself.
+ * Finds the choices that the line lacks. Leaves out groups with a free option, because the AI model asks for those itself.
+ * But if all options of such a group have sold out, the dish can't be ordered, except with a wish such as "sem salada".
  */
 export function missingChoices(line: NewOrderLine): MissingChoice[] {
   const dish = findDish(line);
   if (!dish) return [];
   const chosen = findChosen(line, dish);
-  // If all free options have sold out, the dish can't be ordered, unless the customer wants it "sem salada".
   const hasWish = Boolean(line.notes) || chosen.some(({ options }) => options.length === 0);
   return findIncompleteGroups(dish, chosen)
     .filter(({ group }) => isPaid(group) || (isSoldOut(group) && !hasWish))
-    .map(({ group: { name: group, items }, count }) => {
-      const options = items.filter(({ available }) => available);
-      return { product: dish.name, group, count, options };
-    });
+    .map(({ group: { name: group, items }, count }) => ({
+      product: dish.name,
+      group,
+      count,
+      options: items.filter(({ available }) => available),
+    }));
 }

@@ -14,7 +14,7 @@ export const findByName = <Option extends NamedOption>(written: string, options:
   firstMatch(options, [
     ({ name }) => isSameName(written, name),
     ({ name }) => areSame(wordsOf(written), wordsOf(name)),
-    (option) => beginsWithGroup(written, option),
+    (option) => isGroupAndOption(written, option),
   ]);
 
 /** Finds the options whose name begins with the words that the AI model has written: "Grande" is "Grande (8 fatias)". */
@@ -27,14 +27,17 @@ export const findByShortName = <Option extends NamedOption>(written: string, opt
     },
   ]);
 
-/** Returns the options that pass the first test that any of them passes. If they have different names, none is meant. */
+/**
+ * Runs the tests in order, and returns the options that pass the first one that any passes. Returns none if their names
+ * differ, because it is unclear which one is meant.
+ */
 function firstMatch<Option extends NamedOption>(options: Option[], tests: ((option: Option) => boolean)[]): Option[] {
   const found = tests.map((test) => options.filter(test)).find(({ length }) => length > 0) ?? [];
   return found.every(({ name }) => isSameName(name, found[0]!.name)) ? found : [];
 }
 
 /** True for "Tamanho: Grande" in the group "Tamanho". In the AI model's menu, extras without a group have one, too. */
-export const beginsWithGroup = (written: string, { name, group }: NamedOption): boolean =>
+export const isGroupAndOption = (written: string, { name, group }: NamedOption): boolean =>
   areSame(wordsOf(written), wordsOf(`${group?.name ?? 'Adicionais'} ${name}`));
 
 const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
