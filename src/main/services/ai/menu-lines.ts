@@ -54,10 +54,11 @@ function asOrdered(extra: ChosenExtra, ordered: NewOrderExtra[], dish: Dish): Ne
 export function soldOutOf(line: NewOrderLine): string[] {
   const dish = findDish(line);
   if (!dish) return [];
-  const missing = missingChoices(line);
+  const chosen = findChosen(line, dish);
+  const missing = missingOf(dish, chosen, line);
   const hasNoChoice = missing.length > 0 && missing.every(({ options }) => options.length === 0);
   if (!dish.available || hasNoChoice) return [dish.name];
-  return findChosen(line, dish)
+  return chosen
     .filter(({ options }) => options.length > 0 && !options.some(({ available }) => available))
     .map(({ options }) => `${dish.name} com ${options[0]!.name}`);
 }
@@ -72,15 +73,17 @@ export interface MissingChoice {
   options: Pick<Option, 'name' | 'price'>[];
 }
 
+export function missingChoices(line: NewOrderLine): MissingChoice[] {
+  const dish = findDish(line);
+  return dish ? missingOf(dish, findChosen(line, dish), line) : [];
+}
+
 /**
  * Finds the choices that the line lacks. Leaves out groups with a free option, because the AI model asks for those itself.
  * But if all options of such a group have sold out, the dish can't be ordered, except with a wish such as "sem salada".
  */
-export function missingChoices(line: NewOrderLine): MissingChoice[] {
-  const dish = findDish(line);
-  if (!dish) return [];
-  const chosen = findChosen(line, dish);
-  const hasWish = Boolean(line.notes) || chosen.some(({ options }) => options.length === 0);
+function missingOf(dish: Dish, chosen: ChosenExtra[], { notes }: NewOrderLine): MissingChoice[] {
+  const hasWish = Boolean(notes) || chosen.some(({ options }) => options.length === 0);
   return findIncompleteGroups(dish, chosen)
     .filter(({ group }) => isPaid(group) || (isSoldOut(group) && !hasWish))
     .map(({ group: { name: group, items }, count }) => ({
