@@ -59,6 +59,15 @@ test('a commission that staff are typing stays in its field when another setting
   expect(await findBarriers(page)).toEqual([]);
 });
 
+test('a commission is saved when staff press Enter, even if they leave the page with a shortcut', async () => {
+  await type('Taxa de Comissão (%)', '13,5\n');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('b');
+  await page.keyboard.up('Control');
+  await expect.poll(() => ask('ifood:status')).toMatchObject({ settings: { commissionFeePercent: '13.5' } });
+  await page.evaluate(() => (location.hash = '/settings?tab=iFood'));
+});
+
 test('staff can import iFood’s menu', async () => {
   ifood.catalog.fillWithSample();
   await press('Baixar Catálogo');
@@ -165,12 +174,13 @@ test('if iFood asks for the customer’s delivery code, an order can’t be mark
 
   await page.evaluate(() => (location.hash = '/orders'));
   await press(`FINALIZAR pedido ${id}`);
-  await element('Código').fill('0000');
-  await press('Confirmar Entrega');
+  await element('Código').click();
+  await page.keyboard.type('0000\n');
   await see('Código inválido');
   expect((await stored())?.status).toBe('delivering');
-  await type('Código', order.deliveryCode);
-  await press('Confirmar Entrega');
+  // The field still has the focus, so staff can correct the code.
+  for (let digit = 0; digit < 4; digit++) await page.keyboard.press('Backspace');
+  await page.keyboard.type(`${order.deliveryCode}\n`);
   await seeToast('Código de entrega validado com sucesso!');
   await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
 });

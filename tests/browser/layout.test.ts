@@ -109,6 +109,18 @@ const coveredControls = () =>
       .map((control) => control.ariaLabel ?? control.textContent);
   });
 
+test('after staff have clicked a toast, typed text goes into the field that they click next', async () => {
+  await element('Novo Cliente').click();
+  await element('Nome').fill('Ana');
+  await sell(1);
+  await page.locator('[data-sonner-toast] [data-title]').click();
+  await element('Telefone').click();
+  await page.keyboard.type('11987654321');
+  const typed = await page.$$eval('[role=dialog] input', (fields) => fields.slice(0, 2).map(({ value }) => value));
+  expect(typed).toEqual(['Ana', '11987654321']);
+  await page.keyboard.press('Escape');
+});
+
 test('if forty orders arrive at once, staff see only one toast', async () => {
   await sell(40);
   await see('Novos Pedidos');
@@ -255,6 +267,17 @@ test('the header shows whether WhatsApp and the web menu are connected', async (
     await page.waitForSelector(`header ::-p-text(Cardápio ${connected ? 'ON' : 'OFF'})`);
     expect(await page.$$(`header ::-p-text(Cardápio ${connected ? 'OFF' : 'ON'})`)).toEqual([]);
   }
+});
+
+test('pressing Enter twice on the web menu’s status in the header doesn’t pause the web menu', async () => {
+  await page.focus('header ::-p-text(Cardápio OFF)');
+  await page.keyboard.press('Enter');
+  await see('não está respondendo');
+  await page.keyboard.press('Enter');
+  expect(await page.evaluate(() => window.asked.filter((request) => request.startsWith('digitalMenu:set')))).toEqual(
+    [],
+  );
+  await page.keyboard.press('Escape');
 });
 
 test('staff can pause the web menu from the header while the web menu isn’t connected', async () => {

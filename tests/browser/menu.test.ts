@@ -268,6 +268,16 @@ test('if staff raise a price by a percentage and then type another price, the ty
   await page.waitForSelector('::-p-xpath(//button[. = "Salvar" and @disabled])');
 });
 
+test('if staff delete all digits of a product’s price for 99Food, the product has no such price, instead of one of 0', async () => {
+  await press('Editar produto');
+  await page.locator('input[name=ninefoodPrice]').click({ count: 3 });
+  await page.keyboard.type('4900');
+  for (let digit = 0; digit < 4; digit++) await page.keyboard.press('Backspace');
+  await press('Salvar Produto');
+  const [product] = await ask('menu:getProducts', await firstCategoryId());
+  await expect.poll(() => ask('menu:getProduct', product!.id)).toMatchObject({ ninefoodPrice: null });
+});
+
 test('a category that staff drag to a new place in the menu stays there', async () => {
   const namesOfTwo = async () => (await ask('menu:getCategories')).slice(0, 2).map(({ name }) => name);
   const [first, second] = await namesOfTwo();

@@ -33,9 +33,9 @@ export function MoneyInput({
   function type(text: string) {
     const digits = text.replace(/\D/g, '');
     if (digits.replace(/^0+/, '').length > MAX_DIGITS) return;
-    // Deleting a digit of "0,00" must empty a nullable field. Otherwise, the remaining digits would be shown as "0,00"
-    // again.
-    const emptied = digits === '' || (value === 0 && text.length === shown.length - 1);
+    // Deleting the last digit above 0 must empty a nullable field. Otherwise, the remaining digits would be shown as
+    // "0,00", which is a price. A typed 0 stays.
+    const emptied = digits === '' || (parseTypedMoney(digits) === 0 && text.length === shown.length - 1);
     const change = onChange as (reais: number | null) => void;
     change(nullable && emptied ? null : parseTypedMoney(digits));
   }

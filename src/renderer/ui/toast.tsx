@@ -90,7 +90,15 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 export function Toaster() {
   // Render the toasts outside `#root`, because inside it an open dialog would cover them.
   return createPortal(
-    <div ref={watchToasts} data-theme="dark">
+    <div
+      ref={watchToasts}
+      data-theme="dark"
+      // When the focus leaves a toast, the library returns it to the field that had it before. So give it back to the
+      // field that staff have chosen.
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) (relatedTarget as HTMLElement).focus();
+      }}
+    >
       <Sonner
         position="top-center"
         className="notices"

@@ -73,7 +73,7 @@ export function HandshakeModal({ order, onClose, onSuccess }: HandshakeModalProp
           autoComplete="off"
           placeholder="0000"
           value={code}
-          disabled={validating}
+          readOnly={validating}
           onChange={(typed) => {
             setCode(typed.replace(/\D/g, '').slice(0, LONGEST_CODE));
             setError(undefined);
