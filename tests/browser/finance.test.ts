@@ -127,14 +127,16 @@ test('when staff delete the only entry on the last page of a list, the previous 
   await expect.poll(countRows, { timeout: 10_000 }).toBe(50);
 });
 
-test('changes on the register’s settings page are saved', async () => {
+test('changes on the register’s settings page are saved, also a category that staff have typed but not added', async () => {
   page = await openPage(`${hub.url}#/settings?tab=Caixa`);
   await fill('Nome da categoria', ' Vale Funcionário ');
   await page.keyboard.press('Enter');
   await page.locator('::-p-aria([name="Excluir Vale Funcionário"])').wait();
   await page.locator('::-p-aria([name="Modo Cego no Fechamento"][role="switch"])').click();
   await page.locator('::-p-aria([name="Canais de pedido"][role="switch"])').click();
+  await fill('Nome da categoria', 'Gelo');
   await press('Salvar Configurações');
+  await page.locator('::-p-aria([name="Excluir Gelo"])').wait();
   await expect
     .poll(() => ask('cash:getSettings'))
     .toMatchObject({
@@ -156,7 +158,20 @@ test('the register offers only expense categories for an expense, not revenue ca
   await page.locator('::-p-aria([name="Categoria"][role="combobox"])').click();
   await page.waitForSelector('[role=option]');
   const reasons = await page.$$eval('[role=option]', (options) => options.map(({ textContent }) => textContent));
-  expect(reasons).toEqual(['Selecione...', 'Fornecedor', 'Vale Funcionário']);
+  expect(reasons).toEqual(['Selecione...', 'Fornecedor', 'Vale Funcionário', 'Gelo']);
+});
+
+test('when staff close the register by keyboard, Enter leads from one sum to the next and then to the notes', async () => {
+  page = await openPage(`${hub.url}#/orders`);
+  await press('FECHAR CAIXA');
+  await see('Identifique-se');
+  await page.keyboard.type('1234\n');
+  await see('Identificado como: Ana');
+  await page.keyboard.type('\n\n\nFaltou 1,50 de troco');
+  await press('CONFIRMAR FECHAMENTO');
+  await see('Caixa Fechado');
+  const [closed] = await ask('cash:history');
+  expect(closed).toMatchObject({ countedPix: 0, notes: 'Faltou 1,50 de troco' });
 });
 
 test('all reports show matching figures for the same sales', async () => {

@@ -204,6 +204,35 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
   await open('/customers');
 });
 
+test('keyboard shortcuts still work after staff have opened and closed a filter', async () => {
+  await open('/orders');
+  await element('Canal').click();
+  await page.waitForSelector('[role=listbox]');
+  await page.keyboard.press('Escape');
+  await pressWithControl('k');
+  await expect.poll(() => page.$('[role=dialog]')).not.toBeNull();
+  await page.keyboard.press('Escape');
+});
+
+test('the arrow keys skip options that can’t be chosen any more, and go on to the next group of options', async () => {
+  const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
+  const sides = [{ name: 'Arroz' }, { name: 'Feijão' }, { name: 'Farofa' }, { name: 'Salada' }];
+  const extraGroups = [
+    { name: 'Acompanhamentos', maxSelections: 2, items: sides },
+    { name: 'Bebida', items: [{ name: 'Suco' }, { name: 'Água' }] },
+  ];
+  await ask('menu:createProduct', { categoryId, name: 'Marmita', price: 20, extraGroups });
+  await open('/pos');
+  await element('Buscar produto... (Ctrl+F)').fill('marmita');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[role=dialog] input:focus');
+  for (const key of ['Space', 'ArrowRight', 'Space', 'ArrowDown', 'Space'] as const) await page.keyboard.press(key);
+  const chosen = await page.$$eval('[role=dialog] :checked', (boxes) =>
+    boxes.map((box) => (box as HTMLInputElement).labels![0]!.innerText),
+  );
+  expect(chosen).toEqual(['Arroz', 'Feijão', 'Água']);
+});
+
 test('when staff open another page, the data of the sidebar and the header aren’t loaded again', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();

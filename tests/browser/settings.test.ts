@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { SETTINGS_GROUPS } from '@renderer/pages/Settings/tabs';
 import type { Invoke } from '@shared/channels';
+import type { OpeningHours } from '@shared/types/opening-hours';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -57,6 +58,21 @@ test('closing the restaurant on Sundays doesn’t close it on other days', async
   const hours = JSON.parse(openingHours) as Record<string, { active: boolean }>;
   expect(Object.keys(hours)).toHaveLength(7);
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
+});
+
+test('opening hours aren’t saved while one of them is no time, and the typed text stays in its field', async () => {
+  await page.reload(); // closes the last test's toast
+  const closing = page.locator('::-p-aria([name="Segunda: fecha às"])');
+  const monday = async () => (JSON.parse((await ask('restaurant:get'))!.openingHours) as OpeningHours).seg;
+  const before = await monday();
+  await closing.fill('24:30');
+  await press('Salvar Dados do Restaurante');
+  await seeToast('"24:30" não é um horário válido');
+  expect(await monday()).toEqual(before);
+  await closing.filter((field) => (field as HTMLInputElement).value === '24:30').fill('24h');
+  await page.keyboard.press('Enter');
+  await seeToast('Configurações do restaurante salvas');
+  expect(await monday()).toEqual({ ...before, close: '00:00' });
 });
 
 test('when staff switch to delivery fees by district, the fixed fee and the fees by distance stay stored', async () => {

@@ -6,6 +6,7 @@ interface TimeInputProps {
   label: string;
   /** "18:30" */
   value: string;
+  /** If the typed text is no time, `onChange` gets the text itself. So call `checkTimes` before saving. */
   onChange: (time: string) => void;
   /** The time that `onChange` gets when the field is emptied. */
   fallback: string;
@@ -15,13 +16,12 @@ interface TimeInputProps {
  * A field for a time of day, always in 24-hour format. The browser's own field would follow the computer's language.
  */
 export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) {
-  const [draft, setDraft] = useState<{ typed: string; before: string }>();
+  const [draft, setDraft] = useState<string>();
 
   // `onChange` is called on every key, not only on blur: Enter may send the form while this field has the focus.
   function type(typed: string) {
-    const before = draft?.before ?? value;
-    setDraft({ typed, before });
-    onChange(typed.trim() ? (parseTime(typed) ?? before) : fallback);
+    setDraft(typed);
+    onChange(typed.trim() ? (parseTime(typed) ?? typed) : fallback);
   }
 
   return (
@@ -30,7 +30,7 @@ export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) 
       inputMode="numeric"
       autoComplete="off"
       maxLength={5}
-      value={draft?.typed ?? value}
+      value={draft ?? value}
       onChange={type}
       onFocus={({ currentTarget }) => currentTarget.select()}
       onBlur={() => setDraft(undefined)}

@@ -1,7 +1,7 @@
 import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { readWeek, type WeekHours } from '@renderer/lib/opening-hours';
+import { checkTimes, readWeek, type WeekHours } from '@renderer/lib/opening-hours';
 import { Button, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { WEEKDAYS } from '@shared/types/opening-hours';
@@ -21,6 +21,7 @@ export function HoursStep({ onDone }: { onDone: () => void }) {
   }
 
   async function save() {
+    if (!checkTimes(week)) return;
     const request = invoke(IpcChannel.RESTAURANT_UPDATE, { openingHours: JSON.stringify(week) });
     if (!(await orToast(request, 'Erro ao salvar horários'))) return;
     toast.success('Horários salvos!');

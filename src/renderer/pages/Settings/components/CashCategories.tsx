@@ -1,25 +1,23 @@
-import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { orToast, useIpc } from '@renderer/lib';
+import type { RequestState } from '@renderer/lib/useRequest';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
-import { Button, Card, IconButton, Loaded, TextInput, toast, usePending } from '@renderer/ui';
+import { Button, Card, IconButton, Loaded, TextInput, toast } from '@renderer/ui';
 import type { CashCategory } from '@shared/channels/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Plus, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+
+interface CashCategoriesProps {
+  request: RequestState<CashCategory[]>;
+  /** The name in the field for a new category. */
+  typed: string;
+  onType: (name: string) => void;
+  onAdd: () => Promise<unknown>;
+}
 
 /** Edits the categories that staff choose from when they put cash into the register or take it out. */
-export function CashCategories() {
+export function CashCategories({ request, typed, onType, onAdd }: CashCategoriesProps) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
-  const categories = useRequest(IpcChannel.CASH_CATEGORY_LIST, []);
-  const [name, setName] = useState('');
-  const [adding, add] = usePending(async () => {
-    if (!name.trim()) return;
-    const request = invoke(IpcChannel.CASH_CATEGORY_CREATE, { name: name.trim() });
-    if (!(await orToast(request, 'Erro ao criar categoria'))) return;
-    toast.success('Categoria de caixa adicionada com sucesso!');
-    setName('');
-    await categories.reload();
-  });
 
   async function remove({ id }: CashCategory) {
     const isSure = await confirm({
@@ -33,7 +31,7 @@ export function CashCategories() {
     const removed = await orToast(invoke(IpcChannel.CASH_CATEGORY_DELETE, { id }), 'Erro ao excluir categoria');
     if (removed === false) return;
     toast.success('Categoria removida');
-    await categories.reload();
+    await request.reload();
   }
 
   return (
@@ -45,20 +43,20 @@ export function CashCategories() {
         className="mb-4 flex gap-2"
         onSubmit={(event) => {
           event.preventDefault();
-          add();
+          void onAdd();
         }}
       >
         <TextInput
           aria-label="Nome da categoria"
-          value={name}
-          onChange={setName}
+          value={typed}
+          onChange={onType}
           placeholder="Ex: Vale Funcionário, Pagamento Fornecedor..."
         />
-        <Button type="submit" variant="primary" icon={Plus} loading={adding}>
+        <Button type="submit" variant="primary" icon={Plus}>
           Adicionar
         </Button>
       </form>
-      <Loaded request={categories}>
+      <Loaded request={request}>
         {(list) =>
           list.length === 0 ? (
             <p className="text-muted py-4 text-center">Nenhuma categoria cadastrada.</p>

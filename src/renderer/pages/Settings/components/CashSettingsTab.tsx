@@ -5,6 +5,7 @@ import { Card, Loaded, toast } from '@renderer/ui';
 import type { CashSettings } from '@shared/channels/cash';
 import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG as DEFAULT_SECTIONS } from '@shared/schemas/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { useState } from 'react';
 
 import { CashCategories } from './CashCategories';
 import { SaveBar } from './SaveBar';
@@ -48,8 +49,26 @@ function CashSettingsForm({ stored, onSaved }: { stored: CashSettings; onSaved: 
     cashReportConfig: { ...DEFAULT_SECTIONS, ...stored.cashReportConfig },
   });
   const { cashBlindMode, cashReportConfig: sections } = form.values;
+  const categories = useRequest(IpcChannel.CASH_CATEGORY_LIST, []);
+  const [typedCategory, setTypedCategory] = useState('');
+
+  /** Adds the category that staff have typed, if any. Returns false if this fails. */
+  async function addCategory(): Promise<boolean> {
+    const name = typedCategory.trim();
+    if (!name) return true;
+    // Empty the field before the request, so that pressing Enter twice doesn't add the category twice.
+    setTypedCategory('');
+    if (!(await orToast(invoke(IpcChannel.CASH_CATEGORY_CREATE, { name }), 'Erro ao criar categoria'))) {
+      setTypedCategory((typedSince) => typedSince || name);
+      return false;
+    }
+    toast.success('Categoria de caixa adicionada com sucesso!');
+    await categories.reload();
+    return true;
+  }
 
   async function save() {
+    if (!(await addCategory())) return;
     const request = invoke(IpcChannel.CASH_SAVE_SETTINGS, form.changes);
     if (!(await orToast(request, 'Erro ao salvar configurações'))) return;
     toast.success('Configurações salvas!');
@@ -60,7 +79,7 @@ function CashSettingsForm({ stored, onSaved }: { stored: CashSettings; onSaved: 
   return (
     <div className="@container">
       <div className="grid items-start gap-5 @4xl:grid-cols-2">
-        <CashCategories />
+        <CashCategories request={categories} typed={typedCategory} onType={setTypedCategory} onAdd={addCategory} />
         <div className="space-y-5">
           <Card title="Fechamento de Caixa" description="Regras de conferência e modo de operação.">
             <ToggleRow

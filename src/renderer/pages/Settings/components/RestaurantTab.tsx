@@ -2,7 +2,7 @@ import { zodResolver } from '@hookform/resolvers/zod';
 import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { readWeek } from '@renderer/lib/opening-hours';
+import { checkTimes, readWeek } from '@renderer/lib/opening-hours';
 import { useChanges } from '@renderer/lib/useChanges';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, FormField, Loaded, TextArea, TextInput, toast } from '@renderer/ui';
@@ -45,6 +45,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
   const webMenu = useWebMenuLink();
 
   async function save(profile: Profile) {
+    if (!checkTimes(hours.values)) return;
     const changes: RestaurantChange = changesOf(readProfile(stored), profile);
     const keptDays = parseJson(stored.openingHours) ?? {};
     // Save the edited days and those that aren't stored yet, because a missing day would count as closed.
