@@ -82,8 +82,8 @@ function choose(extra: ChosenExtra, found: Option[]): ChosenExtra {
 }
 
 /**
- * Finds the groups from which more options must be chosen, and how many more. The count is 0 if a choice probably belongs
- * to the group, but the dish can be ordered without one: a pizza with only a crust, or a drink from another group.
+ * Finds the groups from which more options must be chosen, and how many more. The count is 0 if the customer may have
+ * chosen from the group, but needn't.
  */
 export function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group: OptionGroup; count: number }[] {
   const priceOf = (extras: ChosenExtra[]) => sumMoney(extras.map(({ price, quantity }) => price * quantity));
@@ -101,11 +101,12 @@ export function findIncompleteGroups(dish: Dish, chosen: ChosenExtra[]): { group
     paidForWishes -= paid * price;
     return missing > paid ? [{ group, count: missing - paid }] : [];
   });
-  // A pizza may get its price only from its sizes, although staff haven't marked them as required. The sizes are taken to
-  // be the first group in which every option has a price.
+  // A pizza may get its price only from its sizes, although staff haven't marked them as required. The first group in which
+  // every option has a price counts as the sizes.
   const sizes = dish.groups.find((group) => isPaid(group) && !isSoldOut(group));
   const isTooCheap = dish.price === 0 && sizes && total < lowestPrice(sizes);
   if (!isTooCheap || incomplete.some(({ group }) => isPaid(group))) return incomplete;
+  // A size must be chosen only if the pizza would cost nothing. But beside a crust, "Grande" is still the name of a size.
   return [...incomplete, { group: sizes, count: total === 0 ? 1 : 0 }];
 }
 
