@@ -647,6 +647,13 @@ describe('listing orders', () => {
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });
 
+  test('if a bakery never marks its sales as handed over, the order board leaves out the oldest of them, and no other order', () => {
+    store({ status: 'confirmed' });
+    for (let count = 0; count < 3; count++) store({ status: 'ready' });
+    const board = orderService.listOrders({ status: ['confirmed', 'ready'], readyLast: true, limit: 3 });
+    expect(board.map(({ id }) => id)).toEqual([1, 4, 3]);
+  });
+
   test('today’s order statistics count every order since local midnight, including cancelled ones', () => {
     store({ total: 10.1, createdAt: new Date(2026, 5, 3, 0, 0, 0).toISOString() });
     store({ total: 10.2, createdAt: new Date(2026, 5, 3, 23, 59, 59).toISOString(), status: 'cancelled' });

@@ -427,6 +427,18 @@ describe('the stock of orders', () => {
     ]);
   });
 
+  test('selling a combo takes a drink that has run out off sale, but not a burger that has its own recipe', () => {
+    const [meat, burger, cola, combo] = ['Carne', 'Hambúrguer', 'Refrigerante', 'Combo'].map((name) =>
+      addProduct(name),
+    );
+    stockService.saveProductRecipe(burger!, [{ ingredientId: meat!, quantity: 0.15 }]);
+    const inCombo = [burger!, cola!].map((ingredientId) => ({ ingredientId, quantity: 1 }));
+    stockService.saveProductRecipe(combo!, inCombo);
+    stockService.processOrderStock(addOrder([combo!, 1]), 'decrement');
+    expect([burger!, cola!].map((id) => read(id).available)).toEqual([true, false]);
+    expect(alerts()).toHaveLength(2);
+  });
+
   test('the stock check adds up the ingredients that all dishes of an order need together', () => {
     const meat = addProduct('Carne', { stockQuantity: 0.3 });
     const burger = addProduct('Hambúrguer');

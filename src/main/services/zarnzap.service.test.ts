@@ -773,6 +773,26 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(40);
   });
 
+  test('if an ordered option sells out, it stays in the customer’s order, but the customer can’t add more of it', async () => {
+    const { id: productId } = restaurant.addProduct({ name: 'Açaí', price: 10 });
+    const withStrawberries = { productId, extras: [{ name: 'Morango' }] };
+    const setAvailable = (available: boolean) =>
+      menuService.updateProduct({ id: productId, extras: [{ name: 'Morango', price: 2, available }] });
+    setAvailable(true);
+    await greet();
+    place({ items: [withStrawberries] });
+    await say('Um açaí com morango');
+    setAvailable(false);
+    place({ items: [withStrawberries, { productId }] });
+    await say('E um sem nada');
+    expect(latestOrder().total).toBe(22);
+    place({ items: [{ ...withStrawberries, quantity: 2 }, { productId }] });
+    expect(await say('Mais um com morango')).toContain('Acabou de esgotar: Açaí com Morango.');
+    place({});
+    await say('Então só esses');
+    expect(latestOrder().total).toBe(22);
+  });
+
   test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {
     const { id: productId } = restaurant.addProduct();
     const edges = [{ name: 'Borda de catupiry', price: 8, available: false }];

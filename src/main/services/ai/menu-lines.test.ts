@@ -146,8 +146,24 @@ test.each<[string, Case]>([
     { groups: [KETCHUP, SIZES], written: { Não: 0 }, missing: ['1 Tamanho'] },
   ],
   [
-    'such a pizza also needs a size if only its crust has a price',
-    { groups: [SIZES, optional('Borda', { Cheddar: 8 })], written: { Cheddar: 8 }, missing: ['1 Tamanho'] },
+    'such a pizza with only a crust costs what the crust costs',
+    { groups: [SIZES, optional('Borda', { Cheddar: 8 })], written: { Cheddar: 8 } },
+  ],
+  [
+    '"Grande" beside a crust is the size of such a pizza',
+    {
+      groups: [SIZES, optional('Borda', { Cheddar: 8 })],
+      written: { Cheddar: 8, Grande: 0 },
+      ordered: { Cheddar: 8, 'Grande (8)': 50 },
+    },
+  ],
+  [
+    'a drink can be chosen from the second of two groups, although the first group’s drinks cost more',
+    {
+      groups: [optional('Refrigerantes', { Coca: 6.5 }), optional('Águas', { 'Com gás': 3.5 })],
+      written: { 'Com gás': 0 },
+      ordered: { 'Com gás': 3.5 },
+    },
   ],
   [
     'a coffee without a price can be ordered if its only extra has sold out',

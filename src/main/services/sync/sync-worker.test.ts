@@ -704,9 +704,11 @@ describe('a 99Food store that has sold for years is connected', () => {
     },
   );
 
-  test.each<[string, Partial<NewProduct>, () => unknown]>([
-    ['staff keep the dish off the marketplaces', { integrationsAvailable: false }, () => {}],
+  test.each<['are' | 'aren’t', string, Partial<NewProduct>, () => unknown]>([
+    ['are', 'staff only pause the dish there', {}, () => (ninefood.catalog.menu.items[1]!.status = 2)],
+    ['aren’t', 'staff keep the dish off the marketplaces', { integrationsAvailable: false }, () => {}],
     [
+      'aren’t',
       'staff bring the dish back from 99Food, and delete it later',
       {},
       async () => {
@@ -717,8 +719,8 @@ describe('a 99Food store that has sold for years is connected', () => {
       },
     ],
   ])(
-    'if iFood’s menu replaces ours and lacks a dish, staff aren’t asked which menu 99Food should keep: %s',
-    async (_case, fields, change) => {
+    'if iFood’s menu replaces ours and lacks a dish, staff %s asked which menu 99Food should keep: %s',
+    async (areAsked, _case, fields, change) => {
       const calabresa = add('Calabresa');
       menuService.createProduct({ categoryId: 1, name: 'Milho', price: 50, ...fields });
       ninefood.catalog.takesTime = false;
@@ -730,7 +732,7 @@ describe('a 99Food store that has sold for years is connected', () => {
       await change();
       menuService.updateProduct({ id: calabresa, price: 55 });
       for (const _pass of [1, 2]) await after(5);
-      expect(ninefoodService.getStatus().isUndecided).toBe(false);
+      expect(ninefoodService.getStatus().isUndecided).toBe(areAsked === 'are');
     },
   );
 
