@@ -78,6 +78,8 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
   await page.keyboard.press('Enter');
   await page.locator('::-p-aria([name="Quantidade de Guaraná lata"])').wait();
+  await press('Observação');
+  await page.keyboard.type('sem cebola'); // not confirmed with Enter
   await page.locator('::-p-aria([name="Retirada"][role="radio"])').click();
   await press('Enviar Resumo ao Cliente');
   await answered('2x Calabresa');
@@ -94,9 +96,25 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
       // Marina will pay when she picks the order up.
       paymentStatus: 'pending',
       customer: { name: 'Marina' },
-      items: [{ quantity: 2 }, { quantity: 1 }],
+      items: [{ quantity: 2, notes: 'sem cebola' }, { quantity: 1 }],
     },
   ]);
+});
+
+test('pressing Enter twice on "Remover" takes only one line out of a customer’s cart', async () => {
+  const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [] };
+  const cart = [
+    { ...burger, notes: 'sem cebola' },
+    { ...burger, notes: '' },
+  ];
+  await ask('ai:sessionUpdate', { conversationId: 1, cart });
+  await (await page.waitForSelector('[aria-label="Remover"]'))!.focus();
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => document.querySelectorAll('[aria-label="Remover"]').length === 1);
+  await page.keyboard.press('Enter');
+  expect((await ask('ai:sessionGet', 1)).cart).toHaveLength(1);
+  await press('Remover');
+  await see('Carrinho vazio');
 });
 
 test('if an order from a WhatsApp chat was stored but staff see an error, trying again doesn’t store it twice', async () => {

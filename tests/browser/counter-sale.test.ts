@@ -134,6 +134,21 @@ test('a counter sale can be entered and paid by keyboard', { timeout: 60_000 }, 
   expect(await stock()).toEqual([9, 8]);
 });
 
+test('typing 0 as a dish’s quantity takes only this dish out of the cart', async () => {
+  await open('/pos');
+  await type(SEARCH, 'cola', 'Enter');
+  await seeControl('Quantidade de Cola');
+  await type(SEARCH, 'acai', 'Enter');
+  await see('Selecione pelo menos 1 opção');
+  await pressKeys('ArrowRight', 'Space', 'Enter');
+  await type(SEARCH, ''); // waits until the closed dialog has returned the focus
+  await field('Quantidade de Cola').click({ count: 3 });
+  await pressKeys('0', 'Tab');
+  await page.waitForSelector('[aria-label="Quantidade de Cola"]', { hidden: true });
+  expect(await page.$('[aria-label="Quantidade de X-Açaí"]')).not.toBeNull();
+  await open('/orders');
+});
+
 test('an order from the counter can be prepared in the kitchen and then handed to the customer', async () => {
   const kitchen = await openPage(`${hub.url}#/kitchen`);
   await see('Bem passada', kitchen);

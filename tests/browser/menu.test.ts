@@ -187,6 +187,7 @@ test('products that the AI reads from photos of a menu are saved after staff hav
   );
   await press('Analisar com IA');
   await press('Excluir Calabresa');
+  await page.keyboard.press('Escape'); // must not close the dialog, because the corrections would be lost
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar 2 Itens');
   await see('2 itens importados com sucesso!');

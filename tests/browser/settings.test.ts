@@ -11,9 +11,11 @@ import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+/** The directory of postal codes answers when this promise resolves. */
+let answering = Promise.resolve();
 const directory = createServer((_request, response) => {
   const address = { logradouro: 'Avenida Paulista', bairro: 'Bela Vista', localidade: 'São Paulo', uf: 'SP' };
-  response.setHeader('Content-Type', 'application/json').end(JSON.stringify(address));
+  void answering.then(() => response.setHeader('Content-Type', 'application/json').end(JSON.stringify(address)));
 });
 let page: Page;
 let ask: Invoke;
@@ -47,6 +49,23 @@ test('a typed postal code fills in the restaurant’s address', async () => {
   await seeToast('Configurações do restaurante salvas');
   const address = { addressZip: '01310100', addressStreet: 'Avenida Paulista', addressState: 'SP' };
   expect(await ask('restaurant:get')).toMatchObject(address);
+});
+
+test('a street that staff type while its postal code is looked up stays in its field', async () => {
+  let answer!: () => void;
+  answering = new Promise((resolve) => (answer = resolve));
+  const type = async (name: string, text: string) => {
+    await page.locator(`input[name=${name}]`).click({ count: 3 });
+    await page.keyboard.type(text);
+  };
+  const read = (name: string) => page.$eval(`input[name=${name}]`, (input) => (input as HTMLInputElement).value);
+  await type('addressNeighborhood', 'Centro');
+  await type('addressZip', '01419001');
+  await type('addressStreet', 'Alameda Santos');
+  answer();
+  await expect.poll(() => read('addressNeighborhood')).toBe('Bela Vista');
+  expect(await read('addressStreet')).toBe('Alameda Santos');
+  await page.reload();
 });
 
 test('closing the restaurant on Sundays doesn’t close it on other days', async () => {

@@ -12,11 +12,19 @@ export const formatPostalCode = (typed: string | null | undefined): string =>
 
 type AddressField = 'addressZip' | 'addressStreet' | 'addressNeighborhood' | 'addressCity' | 'addressState';
 
+const FOUND_PARTS = [
+  ['addressStreet', 'street'],
+  ['addressNeighborhood', 'neighborhood'],
+  ['addressCity', 'city'],
+  ['addressState', 'state'],
+] as const;
+
 /**
  * Fills in the address of a typed postal code. `onAnswer` gets null if the code doesn't exist, and undefined if no
  * service answers.
  */
 export function usePostalCode(
+  readField: (name: AddressField) => string,
   setField: (name: AddressField, text: string) => void,
   onAnswer: (address: PostalAddress | null | undefined) => void,
 ) {
@@ -31,6 +39,7 @@ export function usePostalCode(
     setSearching(isComplete);
     if (!isComplete) return;
 
+    const before = FOUND_PARTS.map(([field]) => readField(field));
     const address = await ipcClient.invoke('app:findAddress', postalCode).catch((error: unknown) => {
       console.error('Erro ao buscar CEP:', error);
       return undefined;
@@ -39,11 +48,11 @@ export function usePostalCode(
     if (typed.current !== postalCode) return;
     setSearching(false);
     if (address) {
-      // Keep the typed street if the answer contains none: a small town has one postal code for all its streets.
-      if (address.street) setField('addressStreet', address.street);
-      if (address.neighborhood) setField('addressNeighborhood', address.neighborhood);
-      if (address.city) setField('addressCity', address.city);
-      if (address.state) setField('addressState', address.state);
+      // Keep what the user has typed while waiting for the answer. Also keep the typed street if the answer contains none:
+      // a small town has one postal code for all its streets.
+      FOUND_PARTS.forEach(([field, part], index) => {
+        if (address[part] && readField(field) === before[index]) setField(field, address[part]);
+      });
     }
     onAnswer(address);
   }

@@ -71,6 +71,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
       onClose={onClose}
       busy={saving}
       closeOnBackdrop={false}
+      closeOnEscape={step !== 'review'}
       footer={
         <>
           <Button onClick={onClose} disabled={saving}>

@@ -12,12 +12,13 @@ export interface CartLine {
 
 /** Adds a line to the cart. If the cart already has an equal line, only the quantity of that line is raised. */
 export function addLine(lines: CartLine[], added: CartLine): CartLine[] {
-  const same = lines.findIndex((line) => describe(line) === describe(added));
+  const same = lines.findIndex((line) => contentOf(line) === contentOf(added));
   return same < 0 ? [...lines, added] : changeLine(lines, same, { quantity: lines[same]!.quantity + added.quantity });
 }
 
 export const changeLine = (lines: CartLine[], index: number, changes: Partial<CartLine>): CartLine[] =>
   lines.map((line, at) => (at === index ? { ...line, ...changes } : line)).filter(({ quantity }) => quantity > 0);
 
-const describe = ({ productId, extras, notes }: CartLine): string =>
+/** Describes a line's dish, extras and note. Only the quantity may differ between lines with the same content. */
+export const contentOf = ({ productId, extras, notes }: CartLine): string =>
   JSON.stringify([productId, notes, extras.map(({ name, price, quantity }) => `${name}|${price}|${quantity}`).sort()]);

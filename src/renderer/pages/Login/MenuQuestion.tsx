@@ -1,6 +1,7 @@
 import { Button, Dialog } from '@renderer/ui';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
+import { useRef } from 'react';
 
 /** After these results of a sign-in, the owner must choose between the cloud's menu and this computer's menu. */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
@@ -29,18 +30,21 @@ interface MenuQuestionProps {
 }
 
 export function MenuQuestion({ question, busy, onChoose, onPostpone }: MenuQuestionProps) {
+  const later = useRef<HTMLButtonElement>(null);
   return (
     <Dialog
       icon={CloudAlert}
       tone="warning"
       {...QUESTIONS[question]}
       busy={busy}
+      // An impatient second Enter at the sign-in must not replace a menu.
+      initialFocus={later}
       onClose={onPostpone}
       footer={
         <>
           <Button onClick={() => onChoose('local')}>Usar o deste computador</Button>
           {question === 'two-menus' && <Button onClick={() => onChoose('cloud')}>Usar o da nuvem</Button>}
-          <Button variant="primary" onClick={onPostpone}>
+          <Button ref={later} variant="primary" onClick={onPostpone}>
             Decidir depois
           </Button>
         </>

@@ -1,4 +1,4 @@
-import type { CartLine } from '@renderer/components/Sale/cart';
+import { type CartLine, contentOf } from '@renderer/components/Sale/cart';
 import { cn, formatCurrency } from '@renderer/lib';
 import { takeFocus } from '@renderer/lib/take-focus';
 import { IconButton, NumberInput, TextInput } from '@renderer/ui';
@@ -32,7 +32,14 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
               onClick={openNote}
               className={cn(notes && 'bg-amber/25 text-warning')}
             />
-            <IconButton size="sm" icon={Trash2} label="Remover" onClick={() => onChange({ quantity: 0 })} />
+            <IconButton
+              // The key replaces the button when the line is removed. Otherwise, a second Enter would press it for the next line.
+              key={contentOf(line)}
+              size="sm"
+              icon={Trash2}
+              label="Remover"
+              onClick={() => onChange({ quantity: 0 })}
+            />
           </>
         )}
       </div>
@@ -74,6 +81,8 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
           <span className="font-semibold">{quantity}x</span>
         ) : (
           <NumberInput
+            // The key replaces the field when the line is removed. Otherwise, the next line would get what is still typed.
+            key={contentOf(line)}
             stepper
             size="sm"
             aria-label={`Quantidade de ${productName}`}
@@ -100,7 +109,11 @@ function NoteEditor({ notes, onConfirm, onClose }: NoteEditorProps) {
   const [typed, setTyped] = useState(notes);
   const confirm = () => onConfirm(typed.trim());
   return (
-    <div className="mt-1.5 flex items-center">
+    <div
+      className="mt-1.5 flex items-center"
+      // Also confirm the note when staff go on without pressing Enter.
+      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && confirm()}
+    >
       <TextInput
         ref={takeFocus}
         aria-label="Observação"

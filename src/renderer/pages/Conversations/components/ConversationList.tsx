@@ -170,6 +170,8 @@ function useListKeys(keys: { search: () => void; next: () => void; last: () => v
               : undefined;
       if (!action || isOverlayOpen()) return;
       event.preventDefault();
+      // Leave the focused field first: a note that staff have typed is then stored in this chat's cart.
+      (document.activeElement as HTMLElement).blur();
       action();
     }
     window.addEventListener('keydown', onKeyDown);

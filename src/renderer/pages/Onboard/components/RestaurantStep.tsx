@@ -48,7 +48,7 @@ export function RestaurantStep({ onDone }: { onDone: () => void }) {
 function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDone: () => void }) {
   const { invoke } = useIpc();
   const { control, getValues, setValue, setFocus } = useForm({ defaultValues: readProfile(stored) });
-  const { searching, typePostalCode } = usePostalCode(setValue, (address) => {
+  const { searching, typePostalCode } = usePostalCode(getValues, setValue, (address) => {
     if (address) toast.success('Endereço preenchido!');
     // `null` means that the postal code doesn't exist. If the search failed, `address` is undefined, and no message is
     // shown.

@@ -1,5 +1,5 @@
 import { Amount } from '@renderer/components/Orders/Amounts';
-import { type CartLine, changeLine } from '@renderer/components/Sale/cart';
+import { type CartLine, changeLine, contentOf } from '@renderer/components/Sale/cart';
 import { formatCurrency } from '@renderer/lib';
 import {
   Button,
@@ -183,6 +183,8 @@ function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Part
       )}
       <div className="flex gap-2">
         <NumberInput
+          // The key replaces the field when the line is removed. Otherwise, the next line would get what is still typed.
+          key={contentOf(line)}
           stepper
           size="sm"
           className="shrink-0"

@@ -11,6 +11,7 @@ import type { Profile } from '../restaurant-profile';
 export function AddressFields({ form }: { form: UseFormReturn<Profile> }) {
   const { control, formState, setValue, setFocus } = form;
   const { searching, typePostalCode } = usePostalCode(
+    form.getValues,
     (name, text) => setValue(name, text, { shouldDirty: true, shouldValidate: formState.isSubmitted }),
     (address) => {
       if (!address) {
