@@ -98,13 +98,18 @@ test(
     await press('Voltar');
     await see('Pago: 1/3');
     await page.locator('li ::-p-text(Cola)').wait();
-    await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());
+    await page.focus('[aria-label="Devolver item"]');
+    await type('Enter');
     await press('Confirmar Devolução');
     await see('Informe o motivo da devolução');
     await field('Motivo da Devolução (Obrigatório)').fill('Veio quente');
     expect(await findBarriers(page)).toEqual([]);
     await press('Confirmar Devolução');
     await see('Consumo da Mesa (1 itens)');
+    await page.waitForSelector('textarea', { hidden: true });
+    await pressWithControl('Enter'); // works although the focused button is gone
+    await waitForField('Valor Recebido');
+    await press('Voltar');
 
     await press('Dividir');
     await see('Cada pessoa paga');
@@ -123,7 +128,8 @@ test(
     await page.keyboard.type('2000');
     await see('Faltam');
     await see('R$ 4,94');
-    await field('Valor Recebido').fill('30,00');
+    await field('Valor Recebido').click();
+    await page.keyboard.type('3000'); // replaces the first amount
     await see('Troco a devolver');
     await type('Enter');
     await see('Troco: R$ 5,06');
@@ -134,6 +140,34 @@ test(
     expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
   },
 );
+
+test('by keyboard, staff take two guests’ payments as typed, and Enter among the items pays nothing', async () => {
+  const beers = { ...PIZZA, productName: 'Cerveja', unitPrice: 10, quantity: 4 };
+  await ask('tables:addOrder', { tableNumber: 9, items: [PIZZA, beers] });
+  await page.locator('[data-number="9"]').click();
+  await see('Consumo da Mesa (2 itens)');
+  await pressWithControl('Enter');
+  await waitForField('Valor Recebido');
+  await page.click('[aria-label="Quantidade de Cerveja"]', { count: 2 });
+  await type('Backspace', '0', ',', '5', 'Enter', 'i', 'Space', 'Enter');
+  await pressWithControl('Enter');
+  await type('p', 'Enter');
+
+  await see('R$ 71,50');
+  await page.waitForSelector('[role=dialog][aria-busy]', { hidden: true });
+  await type('i', 'd', '2', 'i', 'd');
+  await page.keyboard.type('20000');
+  await type('i', 'd', 'Enter'); // the letter must not replace the amount
+  await see('Troco: R$ 128,50');
+  const payments = (await ask('orders:list')).filter(
+    ({ tableNumber, isBillPayment }) => tableNumber === 9 && isBillPayment,
+  );
+  expect(payments.map(({ paymentMethod, total }) => [paymentMethod, total])).toEqual([
+    ['cash', 71.5],
+    ['pix', 5.5],
+  ]);
+  await type('Escape');
+});
 
 test('a table’s order is refused while the register is closed, and can be sent after the register was opened', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });

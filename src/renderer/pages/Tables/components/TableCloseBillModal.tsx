@@ -199,6 +199,9 @@ export function TableCloseBillModal({
                   />
                 )}
                 <AmountField
+                  // After a payment, the field shows the discount that is left. The new key takes the focus from it, so
+                  // that digits typed next aren't appended.
+                  key={billDiscount}
                   label="Desconto"
                   value={discount || null}
                   onChange={(amount) => setTypedDiscount(amount ?? 0)}
