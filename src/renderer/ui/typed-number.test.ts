@@ -20,3 +20,19 @@ test.each([
     expect(normalizeTypedNumber(typed, decimals)).toBe(text);
   },
 );
+
+test.each([
+  ['1.200', 'un', '1200'],
+  ['1.200', 'CX', '1200'],
+  ['1.200,5', 'g', '1200,5'],
+  ['1,200', 'g', '1,200'],
+  ['0.500', 'ml', '0.500'],
+  ['1.5', 'un', '1.5'],
+  ['1.200', 'kg', '1.200'],
+  ['1.200', 'L', '1.200'],
+])(
+  'a point separates thousands in small units, and decimals in kg and L: "%s" %s becomes "%s"',
+  (typed, unit, text) => {
+    expect(normalizeTypedNumber(typed, 3, unit)).toBe(text);
+  },
+);

@@ -36,6 +36,8 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   // "unidade", cut off after six letters, because invoices have no room for more.
   unidad: PIECE,
   unidade: PIECE,
+  cx: { of: 'boxes', size: 1 },
+  pct: { of: 'packs', size: 1 },
 };
 
 /**
@@ -47,6 +49,12 @@ export function unitsIn(whole: string, part: string): number | undefined {
   const [large, small] = [UNITS[outer], UNITS[inner]];
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
+
+/**
+ * True for units that are used by the thousand, such as pieces or grams: "1.500" g are 1500. But "1.500" kg are one and
+ * a half.
+ */
+export const isSmallUnit = (unit: string): boolean => UNITS[withoutDot(unit)]?.size === 1;
 
 /** Turns "Un." into "un". */
 const withoutDot = (unit: string): string => unit.toLowerCase().replace(/\.$/, '');

@@ -168,6 +168,8 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
                     <NumberInput
                       aria-label={`Quantidade de ${name}`}
                       decimals={3}
+                      unit={unit}
+                      hideUnit
                       step={0.001}
                       value={quantity}
                       onChange={(next) => edit(position, { quantity: next })}

@@ -238,6 +238,7 @@ function CountRow({ product, index, system, counted, onType, onSave }: CountRowP
           aria-label={`Quantidade contada de ${name}`}
           decimals={3}
           unit={stockUnit}
+          hideUnit
           min={0}
           // Until staff type a quantity, the field shows the present stock in grey.
           placeholder={formatDecimal(system)}

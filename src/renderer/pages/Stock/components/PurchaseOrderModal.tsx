@@ -239,6 +239,8 @@ function Lines({ lines, showsErrors, onChange }: LinesProps) {
                   >
                     <NumberInput
                       decimals={4}
+                      unit={unit ?? undefined}
+                      hideUnit
                       min={0}
                       value={quantityOrdered}
                       onChange={(quantity) => edit(position, { quantityOrdered: quantity })}

@@ -202,7 +202,15 @@ function LineRow({ line, quantity, showsErrors, onQuantity, cost, onCost, onConv
           error={showsErrors && quantity > pending ? `No máximo ${formatDecimal(pending)}` : undefined}
           className="w-32"
         >
-          <NumberInput decimals={4} min={0} value={quantity} onChange={onQuantity} disabled={!isLinked} />
+          <NumberInput
+            decimals={4}
+            unit={unit}
+            hideUnit
+            min={0}
+            value={quantity}
+            onChange={onQuantity}
+            disabled={!isLinked}
+          />
         </Field>
       </Cell>
       <Cell className="min-w-40">
