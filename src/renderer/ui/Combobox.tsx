@@ -2,7 +2,7 @@ import { Combobox as Base } from '@base-ui/react/combobox';
 import { cn } from '@renderer/lib/cn';
 import { mentions, plain } from '@shared/utils/search';
 import { Check, ChevronDown, X } from 'lucide-react';
-import { type Ref, useRef, useState } from 'react';
+import { type Ref, useMemo, useRef, useState } from 'react';
 
 import type { Option } from './Select';
 import { Spinner } from './Spinner';
@@ -56,6 +56,13 @@ export function Combobox<Value>({
   const popup = useRef<HTMLDivElement>(null);
   const search = typed.trim();
   const shown = search ? bestFirst(options, search) : options;
+  const chosenLabel = options.find((option) => option.value === value)?.label;
+  // Keep the same object when the options are loaded again. Otherwise, the library would replace the text that staff are
+  // typing with the chosen option's name.
+  const chosen = useMemo(
+    () => (value === null || chosenLabel === undefined ? null : { value, label: chosenLabel }),
+    [value, chosenLabel],
+  );
 
   /**
    * Closes the list. If staff have typed something, takes the option that matches best, as Enter does. If none matches,
@@ -72,7 +79,7 @@ export function Combobox<Value>({
   return (
     <Base.Root
       items={shown}
-      value={options.find((option) => option.value === value) ?? null}
+      value={chosen}
       onValueChange={(option) => onChange(option ? option.value : null)}
       isItemEqualToValue={(one, other) => one.value === other.value}
       filter={onSearch ? null : undefined}

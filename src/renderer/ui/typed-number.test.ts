@@ -23,7 +23,7 @@ test.each([
 
 test.each([
   ['1.200', 'un', '1200'],
-  ['1.200', 'CX', '1200'],
+  ['1.200', 'PC', '1200'], // from an invoice
   ['1.200,5', 'g', '1200,5'],
   ['1,200', 'g', '1,200'],
   ['0.500', 'ml', '0.500'],
@@ -31,7 +31,7 @@ test.each([
   ['1.200', 'kg', '1.200'],
   ['1.200', 'L', '1.200'],
 ])(
-  'a point separates thousands in small units, and decimals in kg and L: "%s" %s becomes "%s"',
+  'a point separates decimals in kg and L, and thousands in other units: "%s" %s becomes "%s"',
   (typed, unit, text) => {
     expect(normalizeTypedNumber(typed, 3, unit)).toBe(text);
   },

@@ -36,8 +36,6 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   // "unidade", cut off after six letters, because invoices have no room for more.
   unidad: PIECE,
   unidade: PIECE,
-  cx: { of: 'boxes', size: 1 },
-  pct: { of: 'packs', size: 1 },
 };
 
 /**
@@ -50,11 +48,8 @@ export function unitsIn(whole: string, part: string): number | undefined {
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
 
-/**
- * True for units that are used by the thousand, such as pieces or grams: "1.500" g are 1500. But "1.500" kg are one and
- * a half.
- */
-export const isSmallUnit = (unit: string): boolean => UNITS[withoutDot(unit)]?.size === 1;
+/** True for kg and L. Scales and invoices show them with three decimals, so "1.500" kg are one and a half. */
+export const hasThousandths = (unit: string): boolean => UNITS[withoutDot(unit)]?.size === 1000;
 
 /** Turns "Un." into "un". */
 const withoutDot = (unit: string): string => unit.toLowerCase().replace(/\.$/, '');

@@ -158,6 +158,14 @@ test.each<[string, Case]>([
     },
   ],
   [
+    '"Batata" beside a burger with a price is only a wish, and no combo',
+    {
+      groups: [optional('Combos', { 'Batata e refri': 26 }), required('Lanche', { 'X-Burger': 19 })],
+      written: { 'X-Burger': 19, Batata: 0 },
+      ordered: { 'X-Burger': 19, Batata: 0 },
+    },
+  ],
+  [
     'a drink can be chosen from the second of two groups, although the first group’s drinks cost more',
     {
       groups: [optional('Refrigerantes', { Coca: 6.5 }), optional('Águas', { 'Com gás': 3.5 })],

@@ -85,7 +85,7 @@ export function missingChoices(line: NewOrderLine): MissingChoice[] {
 function missingOf(dish: Dish, chosen: ChosenExtra[], { notes }: NewOrderLine): MissingChoice[] {
   const hasWish = Boolean(notes) || chosen.some(({ options }) => options.length === 0);
   return findIncompleteGroups(dish, chosen)
-    .filter(({ group, count }) => count > 0 && (isPaid(group) || (isSoldOut(group) && !hasWish)))
+    .filter(({ group }) => isPaid(group) || (isSoldOut(group) && !hasWish))
     .map(({ group: { name: group, items }, count }) => ({
       product: dish.name,
       group,

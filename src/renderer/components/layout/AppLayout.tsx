@@ -2,6 +2,7 @@ import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
 import { formatDay, formatTime } from '@renderer/lib/format';
+import { leaveField } from '@renderer/lib/take-focus';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
@@ -38,7 +39,10 @@ export function AppLayout() {
   const closeMenu = useCallback(() => setMenuOpen(false), []);
   const closeDialog = useCallback(() => setDialog(null), []);
   const shortcuts = useMemo(() => {
-    const openOrders = () => void navigate('/orders');
+    const openOrders = () => {
+      leaveField();
+      void navigate('/orders');
+    };
     return { k: () => setDialog('search'), n: openOrders, b: openOrders };
   }, [navigate]);
   useShortcuts(shortcuts);

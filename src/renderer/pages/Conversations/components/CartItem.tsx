@@ -1,4 +1,4 @@
-import { type CartLine, contentOf } from '@renderer/components/Sale/cart';
+import type { CartLine } from '@renderer/components/Sale/cart';
 import { cn, formatCurrency } from '@renderer/lib';
 import { takeFocus } from '@renderer/lib/take-focus';
 import { IconButton, NumberInput, TextInput } from '@renderer/ui';
@@ -32,14 +32,7 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
               onClick={openNote}
               className={cn(notes && 'bg-amber/25 text-warning')}
             />
-            <IconButton
-              // The key replaces the button when the line is removed. Otherwise, a second Enter would press it for the next line.
-              key={contentOf(line)}
-              size="sm"
-              icon={Trash2}
-              label="Remover"
-              onClick={() => onChange({ quantity: 0 })}
-            />
+            <IconButton size="sm" icon={Trash2} label="Remover" onClick={() => onChange({ quantity: 0 })} />
           </>
         )}
       </div>
@@ -59,10 +52,7 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
         <NoteEditor
           notes={notes}
           onClose={() => setIsNoting(false)}
-          onConfirm={(typed) => {
-            setIsNoting(false);
-            if (typed !== notes) onChange({ notes: typed });
-          }}
+          onSave={(typed) => typed !== notes && onChange({ notes: typed })}
         />
       ) : (
         notes && (
@@ -81,8 +71,6 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
           <span className="font-semibold">{quantity}x</span>
         ) : (
           <NumberInput
-            // The key replaces the field when the line is removed. Otherwise, the next line would get what is still typed.
-            key={contentOf(line)}
             stepper
             size="sm"
             aria-label={`Quantidade de ${productName}`}
@@ -101,33 +89,34 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
 
 interface NoteEditorProps {
   notes: string;
-  onConfirm: (notes: string) => void;
+  onSave: (notes: string) => void;
   onClose: () => void;
 }
 
-function NoteEditor({ notes, onConfirm, onClose }: NoteEditorProps) {
+function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
   const [typed, setTyped] = useState(notes);
-  const confirm = () => onConfirm(typed.trim());
+  const [before] = useState(notes);
+  const close = (note: string) => {
+    onSave(note.trim());
+    onClose();
+  };
   return (
-    <div
-      className="mt-1.5 flex items-center"
-      // Also confirm the note when staff go on without pressing Enter.
-      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && confirm()}
-    >
+    <div className="mt-1.5 flex items-center">
       <TextInput
         ref={takeFocus}
         aria-label="Observação"
         placeholder="Ex: sem cebola, bem passado..."
         value={typed}
         onChange={setTyped}
+        onBlur={() => onSave(typed.trim())} // staff may go on without confirming the note
         onKeyDown={({ key }) => {
-          if (key === 'Enter') confirm();
-          if (key === 'Escape') onClose();
+          if (key === 'Enter') close(typed);
+          if (key === 'Escape') close(before);
         }}
         autoComplete="off"
       />
-      <IconButton size="sm" icon={Check} label="Confirmar" onClick={confirm} />
-      <IconButton size="sm" icon={X} label="Cancelar" onClick={onClose} />
+      <IconButton size="sm" icon={Check} label="Confirmar" onClick={() => close(typed)} />
+      <IconButton size="sm" icon={X} label="Cancelar" onClick={() => close(before)} />
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { cn, joinClasses } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import { isOverlayOpen } from '@renderer/lib/overlays';
+import { leaveField } from '@renderer/lib/take-focus';
 import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useNow } from '@renderer/lib/useNow';
@@ -44,7 +45,9 @@ export function ConversationList({ className }: { className?: string }) {
 
   function openNeighbour(step: 1 | -1) {
     const next = shown[shown.findIndex(({ id }) => id === selectedConversationId) + step];
-    if (next) void selectConversation(next.id);
+    if (!next) return;
+    leaveField(); // stores a note that staff have typed in this chat's cart
+    void selectConversation(next.id);
   }
   useListKeys({
     search: () => searchField.current?.select(),
@@ -170,8 +173,6 @@ function useListKeys(keys: { search: () => void; next: () => void; last: () => v
               : undefined;
       if (!action || isOverlayOpen()) return;
       event.preventDefault();
-      // Leave the focused field first: a note that staff have typed is then stored in this chat's cart.
-      (document.activeElement as HTMLElement).blur();
       action();
     }
     window.addEventListener('keydown', onKeyDown);

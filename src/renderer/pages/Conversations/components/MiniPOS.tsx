@@ -39,6 +39,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<Opened | null>(null);
+  /** How many lines staff have taken out of the cart. */
+  const [removals, setRemovals] = useState(0);
   const close = () => setOpened(null);
 
   const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
@@ -138,15 +140,18 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                 <ul aria-label="Itens do pedido" className="space-y-2">
                   {order.lines.map((line, index) => (
                     <CartItem
-                      key={`${index} ${line.productId}`}
+                      // After a removal, all lines get new keys. Otherwise, the next line would get the removed line's
+                      // focused button or field, and a second press would remove it, too.
+                      key={`${removals} ${index} ${line.productId}`}
                       line={line}
                       isLocked={isLocked}
-                      onChange={(changes) =>
+                      onChange={(changes) => {
+                        if (changes.quantity === 0) setRemovals(removals + 1);
                         void changeCart((lines) =>
                           // Change nothing if the AI attendant has put another dish in this line meanwhile.
                           lines[index]?.productId === line.productId ? changeLine(lines, index, changes) : lines,
-                        )
-                      }
+                        );
+                      }}
                     />
                   ))}
                 </ul>

@@ -76,7 +76,13 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
       </div>
       <div className="min-w-0 space-y-3">
         <Field label="Ação:">
-          <Combobox<Choice> options={options} value={createNew ? 'new' : (productId ?? 'ignore')} onChange={choose} />
+          <Combobox<Choice>
+            options={options}
+            value={createNew ? 'new' : productId}
+            // Only a placeholder, so that staff can empty the field and type a product's name.
+            placeholder={OPTIONS[0]!.label}
+            onChange={choose}
+          />
         </Field>
         {createNew && (
           <NewProductFields
