@@ -106,6 +106,9 @@ test('when staff switch to delivery fees by district, the fixed fee and the fees
   await page.keyboard.press('Enter');
   await page.locator('aside a[href="#/orders"]').click();
   await press('Continuar Editando');
+  await press('Taxa (R$)');
+  await page.keyboard.type('5');
+  await page.keyboard.press('Backspace'); // a deleted fee adds no district, and doesn't keep staff from saving
   await press('Salvar Configurações de Operação');
   await expect
     .poll(() => ask('digitalMenu:getDeliveryConfig'))

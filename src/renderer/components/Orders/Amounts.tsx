@@ -2,7 +2,7 @@ import { formatCurrency } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
 import { Checkbox, Field, MoneyInput } from '@renderer/ui';
 import { roundToCents } from '@shared/utils/money';
-import type { ReactNode, Ref, SyntheticEvent } from 'react';
+import { type ReactNode, type Ref, type SyntheticEvent, useRef } from 'react';
 
 interface AmountProps {
   label: ReactNode;
@@ -32,23 +32,28 @@ const selectAmount = ({ currentTarget: field }: SyntheticEvent<HTMLInputElement>
  * A line of a bill whose amount the cashier enters, such as the discount. Typing replaces the amount, because it is
  * selected whenever the cashier comes to the field.
  */
-export const AmountField = ({ label, ...input }: AmountFieldProps) => (
-  <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
-    <MoneyInput
-      nullable
-      {...input}
-      onFocus={selectAmount}
-      onMouseUp={(event) => {
-        event.preventDefault(); // otherwise, the browser deselects the amount
-        selectAmount(event);
-      }}
-      // Only digits may replace the amount. Letters are shortcuts, such as D for cash.
-      onBeforeInput={(event) => {
-        if (!/\d/.test(event.data)) event.preventDefault();
-      }}
-    />
-  </Field>
-);
+export function AmountField({ label, ...input }: AmountFieldProps) {
+  /** True while staff are in another window. They may have typed only a part of the amount, and then go on typing. */
+  const isAway = useRef(false);
+  return (
+    <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
+      <MoneyInput
+        nullable
+        {...input}
+        onFocus={(event) => !isAway.current && selectAmount(event)}
+        onBlur={({ currentTarget: field }) => (isAway.current = document.activeElement === field)}
+        onMouseUp={(event) => {
+          event.preventDefault(); // otherwise, the browser deselects the amount
+          selectAmount(event);
+        }}
+        // Only digits may replace the amount. Letters are shortcuts, such as D for cash.
+        onBeforeInput={(event) => {
+          if (!/\d/.test(event.data)) event.preventDefault();
+        }}
+      />
+    </Field>
+  );
+}
 
 interface ServiceFeeProps {
   percent: number;

@@ -2,7 +2,7 @@ import type { Restaurant } from '@shared/types/records';
 import { changesOf, withChanges } from '@shared/utils/changes';
 import { expect, test } from 'vitest';
 
-import { addRange, addTyped, byDistance, readDeliveryRules } from './delivery-rules';
+import { addRange, byDistance, readDeliveryRules } from './delivery-rules';
 
 const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
 
@@ -38,9 +38,4 @@ test('delivery fees are listed by distance, not in the order in which they were 
 
 test('a new delivery fee replaces the old one for the same distance', () => {
   expect(listAfterAdding(5)).toEqual([[5, 1]]);
-});
-
-test('a delivery fee that staff have typed and deleted again doesn’t keep them from saving', () => {
-  const ranges = [{ maxKm: 3, fee: 5 }];
-  expect(addTyped(ranges, { maxKm: null, fee: 0 }, addRange, 'Informe a taxa')).toEqual(ranges);
 });

@@ -86,7 +86,7 @@ export function addTyped<Row, Typed extends TypedZone | TypedRange>(
   missingFee: string,
 ): Row[] | undefined {
   const hasPlace = 'name' in typed ? typed.name.trim() !== '' : typed.maxKm !== null;
-  if (!hasPlace && !typed.fee) return rows; // a deleted fee is 0
+  if (!hasPlace && typed.fee === null) return rows;
   if (hasPlace && typed.fee === null) {
     toast.error(missingFee); // without a fee, these deliveries would be free
     return undefined;
