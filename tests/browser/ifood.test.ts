@@ -59,8 +59,8 @@ test('a commission that staff are typing stays in its field when another setting
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('a commission is saved when staff press Enter, even if they leave the page with a shortcut', async () => {
-  await type('Taxa de Comissão (%)', '13,5\n');
+test('a commission that staff are typing is saved when they leave the page with a shortcut', async () => {
+  await type('Taxa de Comissão (%)', '13,5');
   await page.keyboard.down('Control');
   await page.keyboard.press('b');
   await page.keyboard.up('Control');

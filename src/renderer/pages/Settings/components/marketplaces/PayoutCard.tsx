@@ -42,11 +42,7 @@ export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps)
         checked={isOn}
         onChange={(autoLaunchReceivables) => void save({ autoLaunchReceivables })}
       />
-      <form
-        onSubmit={(event) => event.preventDefault()}
-        inert={!isOn}
-        className={cn('mt-5 grid gap-5 transition-opacity @md:grid-cols-2', !isOn && 'opacity-45')}
-      >
+      <div inert={!isOn} className={cn('mt-5 grid gap-5 transition-opacity @md:grid-cols-2', !isOn && 'opacity-45')}>
         <Field label="Plano de Recebimento" className="@md:col-span-2">
           <Select
             options={PLANS}
@@ -72,7 +68,7 @@ export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps)
             </div>
           )}
         </div>
-      </form>
+      </div>
     </Card>
   );
 }
