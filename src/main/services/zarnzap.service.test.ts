@@ -793,23 +793,31 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(22);
   });
 
-  test('if a customer wants a sold-out option on an ordered dish, the dish stays in the order without it', async () => {
-    const { id: productId } = restaurant.addProduct({ name: 'Açaí', price: 10 });
-    const extras = [
-      { name: 'Kiwi', price: 1 },
-      { name: 'Morango', price: 2, available: false },
-    ];
-    menuService.updateProduct({ id: productId, extras });
-    const withKiwi = { productId, extras: [{ name: 'Kiwi' }] };
-    await greet();
-    place({ items: [withKiwi, { productId }] });
-    await say('Um açaí com kiwi e um sem nada');
-    place({ items: [{ productId, extras: [{ name: 'Kiwi' }, { name: 'Morango' }] }, { productId }] });
-    expect(await say('Põe morango no de kiwi')).toContain('Acabou de esgotar: Açaí com Morango.');
-    place({});
-    await say('Então deixa assim');
-    expect(latestOrder().total).toBe(21);
-  });
+  test.each([
+    ['one of two different dishes', [['Kiwi'], []], [['Kiwi', 'Morango'], []], 21],
+    ['one of two equal dishes', [[], []], [[], ['Morango']], 20],
+    ['one more dish, and kiwi on the ordered one', [[]], [['Kiwi'], ['Morango']], 11],
+  ])(
+    'if strawberries have sold out and a customer wants them on %s, no ordered dish gets lost or doubled',
+    async (_case, ordered, wanted, total) => {
+      const { id: productId } = restaurant.addProduct({ name: 'Açaí', price: 10 });
+      const extras = [
+        { name: 'Kiwi', price: 1 },
+        { name: 'Morango', price: 2, available: false },
+      ];
+      menuService.updateProduct({ id: productId, extras });
+      const linesWith = (fruits: string[][]) =>
+        fruits.map((names) => ({ productId, extras: names.map((name) => ({ name })) }));
+      await greet();
+      place({ items: linesWith(ordered) });
+      await say('Quero açaí');
+      place({ items: linesWith(wanted) });
+      expect(await say('Com morango')).toContain('Acabou de esgotar: Açaí com Morango.');
+      place({});
+      await say('Então deixa assim');
+      expect(latestOrder().total).toBe(total);
+    },
+  );
 
   test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {
     const { id: productId } = restaurant.addProduct();

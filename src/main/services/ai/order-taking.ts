@@ -72,15 +72,27 @@ const linesOf = ({ items }: OrderDetails): OrderDraft['items'] =>
 const unitsOf = (lines: NewOrderLine[], productId: NewOrderLine['productId']): number =>
   lines.reduce((sum, line) => sum + (line.productId === productId ? line.quantity : 0), 0);
 
-/** True if both lines are the same dish with the same extras. The AI model may have written their notes differently. */
-const isSameDish = (one: NewOrderLine, other: NewOrderLine): boolean => {
-  const extrasOf = ({ extras = [] }: NewOrderLine) => new Set(extras.map(({ name }) => name));
-  return one.productId === other.productId && isDeepStrictEqual(extrasOf(one), extrasOf(other));
-};
-
 /** Counts the units of a sold-out dish, or of a dish with a sold-out option: "Açaí" or "Açaí com Morango". */
 const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
+
+/**
+ * Removes the `refused` lines from the wanted ones. The customer may have wanted to change an ordered dish, such as one of
+ * two pizzas. So ordered dishes are put back until there are as many as before, unless the customer wanted fewer.
+ */
+function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
+  const items = wanted.filter((line) => !refused.includes(line));
+  const isKept = (line: NewOrderLine) =>
+    items.some((other) => isDeepStrictEqual([other.extras, other.notes], [line.extras, line.notes]));
+  const changedFirst = [...had.filter((line) => !isKept(line)), ...had.filter(isKept)];
+  for (const line of changedFirst) {
+    const { productId } = line;
+    const before = Math.min(unitsOf(had, productId), unitsOf(wanted, productId));
+    const quantity = Math.min(line.quantity, before - unitsOf(items, productId));
+    if (quantity > 0) items.push({ ...line, quantity });
+  }
+  return items;
+}
 
 const soldOutText = (missing: string[]): string =>
   `Acabou de esgotar: ${[...new Set(missing)].join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
@@ -109,13 +121,10 @@ export function placeOrChangeOrder(
   const isMore = ({ productId }: NewOrderLine) => unitsOf(draft.items, productId) > unitsOf(had, productId);
   const missingOf = (line: NewOrderLine) =>
     soldOutOf(line).filter((name) => unitsOfSoldOut(name, draft.items) > unitsOfSoldOut(name, had));
-  const missing = draft.items.flatMap(missingOf);
-  if (missing.length > 0) {
-    const kept = draft.items.filter((line) => missingOf(line).length === 0);
-    // The customer may have wanted to change an ordered dish. It then stays as it was ordered.
-    const isRefused = ({ productId }: NewOrderLine) => unitsOf(draft.items, productId) > unitsOf(kept, productId);
-    const restored = had.filter((line) => isRefused(line) && !kept.some((other) => isSameDish(line, other)));
-    return { text: soldOutText(missing), draft: { ...draft, items: [...kept, ...restored] } };
+  const refused = draft.items.filter((line) => missingOf(line).length > 0);
+  if (refused.length > 0) {
+    const items = withoutRefused(draft.items, refused, had);
+    return { text: soldOutText(refused.flatMap(missingOf)), draft: { ...draft, items } };
   }
   // A dish that was ordered without a choice, for example before the choice was required, may stay as it is.
   const hadWithoutChoice = had.filter((line) => missingChoices(line).length > 0);

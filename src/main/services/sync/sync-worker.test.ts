@@ -704,11 +704,11 @@ describe('a 99Food store that has sold for years is connected', () => {
     },
   );
 
-  test.each<[boolean, string, Partial<NewProduct>, () => unknown]>([
-    [true, 'staff only pause the dish there', {}, () => (ninefood.catalog.menu.items[1]!.status = 2)],
-    [false, 'staff keep the dish off the marketplaces', { integrationsAvailable: false }, () => {}],
+  test.each<['are' | 'aren’t', string, Partial<NewProduct>, () => unknown]>([
+    ['are', 'staff only pause the dish there', {}, () => (ninefood.catalog.menu.items[1]!.status = 2)],
+    ['aren’t', 'staff keep the dish off the marketplaces', { integrationsAvailable: false }, () => {}],
     [
-      false,
+      'aren’t',
       'staff bring the dish back from 99Food, and delete it later',
       {},
       async () => {
@@ -719,7 +719,7 @@ describe('a 99Food store that has sold for years is connected', () => {
       },
     ],
   ])(
-    'if iFood’s menu replaces ours and lacks a dish, staff are asked which menu 99Food should keep (%s) if %s',
+    'if iFood’s menu replaces ours and lacks a dish, staff %s asked which menu 99Food should keep: %s',
     async (areAsked, _case, fields, change) => {
       const calabresa = add('Calabresa');
       menuService.createProduct({ categoryId: 1, name: 'Milho', price: 50, ...fields });
@@ -732,7 +732,7 @@ describe('a 99Food store that has sold for years is connected', () => {
       await change();
       menuService.updateProduct({ id: calabresa, price: 55 });
       for (const _pass of [1, 2]) await after(5);
-      expect(ninefoodService.getStatus().isUndecided).toBe(areAsked);
+      expect(ninefoodService.getStatus().isUndecided).toBe(areAsked === 'are');
     },
   );
 
