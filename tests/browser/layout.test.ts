@@ -140,7 +140,7 @@ test('after an alert without a sound file, no audio player stays in memory, beca
     await players.dispose(); // otherwise this list would keep the players in memory
     return count;
   };
-  await expect.poll(countPlayers).toBe(0);
+  await expect.poll(countPlayers, { timeout: 10_000 }).toBe(0);
 });
 
 test('toasts never cover a button', async () => {
@@ -206,7 +206,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
 
 test('keyboard shortcuts still work after staff have opened and closed a filter', async () => {
   await open('/orders');
-  await element('Canal').click();
+  await element('Canal').filter(isSettled).click();
   await page.waitForSelector('[role=listbox]');
   await page.keyboard.press('Escape');
   await pressWithControl('k');

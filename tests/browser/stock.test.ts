@@ -255,10 +255,15 @@ test('in the quick entry, staff can type another product over the chosen one and
   // "Bala de goma" also matches, and comes first in the list of all products.
   expect(await productAfter('goma')).toBe('Goma (un)');
 
-  await type('', 'Tab');
+  await type('5', 'Tab');
   await type('50');
+  const supplier = await named('Fornecedor (Opcional)', 'combobox');
+  await supplier.click();
+  await type('Xavier', 'Enter'); // this supplier doesn't exist, so nothing must be booked yet
+  await expect.poll(() => supplier.evaluate((input) => (input as HTMLInputElement).value)).toBe('');
+
   const quantity = await named('Quantidade Recebida', 'textbox');
-  await quantity.click();
+  await quantity.click({ count: 3 });
   await type('1.200', 'Enter');
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('form [role=combobox]')?.value === '');
   expect(await stock()).toMatchObject({ Goma: 1200 });

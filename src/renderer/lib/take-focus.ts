@@ -1,5 +1,12 @@
 /** Pass this as `ref` to an element that must get the focus when it appears. */
 export const takeFocus = (element: HTMLElement | null): void => element?.focus();
 
-/** Call this before a keyboard shortcut leaves the page: some fields only save what was typed when they lose the focus. */
-export const leaveField = (): void => (document.activeElement as HTMLElement | null)?.blur();
+/**
+ * Leaves the focused field for a moment, because some fields only take over what was typed when they lose the focus. Call
+ * this before a key sends a form or opens another page.
+ */
+export function endTyping(): void {
+  const field = document.activeElement as HTMLElement | null;
+  field?.blur();
+  field?.focus();
+}

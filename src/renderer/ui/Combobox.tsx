@@ -56,6 +56,7 @@ export function Combobox<Value>({
   const popup = useRef<HTMLDivElement>(null);
   const search = typed.trim();
   const shown = search ? bestFirst(options, search) : options;
+  const match = search ? shown.find((option) => mentions(option.label, search)) : undefined;
   const chosenLabel = options.find((option) => option.value === value)?.label;
   // Keep the same object when the options are loaded again. Otherwise, the library would replace the text that staff are
   // typing with the chosen option's name.
@@ -72,8 +73,8 @@ export function Combobox<Value>({
     setOpen(false);
     setTyped('');
     if (!typed) return;
-    const match = search ? (reached.current ?? shown.find((option) => mentions(option.label, search))) : undefined;
-    onChange(match ? match.value : null);
+    const taken = match && (reached.current ?? match);
+    onChange(taken ? taken.value : null);
   }
 
   return (
@@ -111,6 +112,10 @@ export function Combobox<Value>({
             onBlur?.();
           }}
           onKeyDown={(event) => {
+            if (event.key === 'Enter' && search && !match) {
+              event.preventDefault(); // don't send the form before staff have seen that nothing is chosen
+              finish();
+            }
             // Without this, Escape on a closed list would clear the choice instead of closing the dialog around the
             // field.
             if (event.key === 'Escape' && event.currentTarget.ariaExpanded === 'false') event.preventBaseUIHandler();

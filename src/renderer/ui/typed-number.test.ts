@@ -23,6 +23,7 @@ test.each([
 
 test.each([
   ['1.200', 'un', '1200'],
+  ['01.200', 'un', '01200'], // typed behind the 0 that the field had shown
   ['1.200', 'PC', '1200'], // from an invoice
   ['1.200,5', 'g', '1200,5'],
   ['1,200', 'g', '1,200'],
@@ -30,8 +31,10 @@ test.each([
   ['1.5', 'un', '1.5'],
   ['1.200', 'kg', '1.200'],
   ['1.200', 'L', '1.200'],
+  ['1.200', 'LT', '1.200'],
+  ['1.200', 'km', '1.200'],
 ])(
-  'a point separates decimals in kg and L, and thousands in other units: "%s" %s becomes "%s"',
+  'a point separates decimals in kg, L and km, and thousands in other units: "%s" %s becomes "%s"',
   (typed, unit, text) => {
     expect(normalizeTypedNumber(typed, 3, unit)).toBe(text);
   },

@@ -48,9 +48,6 @@ export function unitsIn(whole: string, part: string): number | undefined {
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
 
-/** True for kg and L. Scales and invoices show them with three decimals, so "1.500" kg are one and a half. */
-export const hasThousandths = (unit: string): boolean => UNITS[withoutDot(unit)]?.size === 1000;
-
 /** Turns "Un." into "un". */
 const withoutDot = (unit: string): string => unit.toLowerCase().replace(/\.$/, '');
 

@@ -24,6 +24,7 @@ interface AmountFieldProps {
   value: number | null;
   onChange: (reais: number | null) => void;
   ref?: Ref<HTMLInputElement>;
+  className?: string;
 }
 
 const selectAmount = ({ currentTarget: field }: SyntheticEvent<HTMLInputElement>) => field.select();
@@ -32,11 +33,11 @@ const selectAmount = ({ currentTarget: field }: SyntheticEvent<HTMLInputElement>
  * A line of a bill whose amount the cashier enters, such as the discount. Typing replaces the amount, because it is
  * selected whenever the cashier comes to the field.
  */
-export function AmountField({ label, ...input }: AmountFieldProps) {
+export function AmountField({ label, className, ...input }: AmountFieldProps) {
   /** True while staff are in another window. They may have typed only a part of the amount, and then go on typing. */
   const isAway = useRef(false);
   return (
-    <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
+    <Field label={label} className={cn('flex-row items-center justify-between gap-3 *:last:w-36', className)}>
       <MoneyInput
         nullable
         {...input}

@@ -2,7 +2,7 @@ import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
 import { formatDay, formatTime } from '@renderer/lib/format';
-import { leaveField } from '@renderer/lib/take-focus';
+import { endTyping } from '@renderer/lib/take-focus';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
@@ -40,7 +40,7 @@ export function AppLayout() {
   const closeDialog = useCallback(() => setDialog(null), []);
   const shortcuts = useMemo(() => {
     const openOrders = () => {
-      leaveField();
+      endTyping();
       void navigate('/orders');
     };
     return { k: () => setDialog('search'), n: openOrders, b: openOrders };

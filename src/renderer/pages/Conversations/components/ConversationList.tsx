@@ -1,7 +1,7 @@
 import { cn, joinClasses } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import { isOverlayOpen } from '@renderer/lib/overlays';
-import { leaveField } from '@renderer/lib/take-focus';
+import { endTyping } from '@renderer/lib/take-focus';
 import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useNow } from '@renderer/lib/useNow';
@@ -46,7 +46,7 @@ export function ConversationList({ className }: { className?: string }) {
   function openNeighbour(step: 1 | -1) {
     const next = shown[shown.findIndex(({ id }) => id === selectedConversationId) + step];
     if (!next) return;
-    leaveField(); // stores a note that staff have typed in this chat's cart
+    endTyping(); // stores a note that staff have typed in this chat's cart
     void selectConversation(next.id);
   }
   useListKeys({

@@ -1,17 +1,7 @@
-import { Amount } from '@renderer/components/Orders/Amounts';
+import { Amount, AmountField } from '@renderer/components/Orders/Amounts';
 import { type CartLine, changeLine, contentOf } from '@renderer/components/Sale/cart';
 import { formatCurrency } from '@renderer/lib';
-import {
-  Button,
-  EmptyState,
-  Field,
-  IconButton,
-  MoneyInput,
-  NumberInput,
-  SegmentedControl,
-  TextInput,
-  toast,
-} from '@renderer/ui';
+import { Button, EmptyState, Field, IconButton, NumberInput, SegmentedControl, TextInput, toast } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 import type { RefObject } from 'react';
@@ -121,16 +111,12 @@ export function CartPanel({
           {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
         </div>
         {orderType !== 'table' && (
-          <Field
+          <AmountField
             label="Desconto"
-            className="flex-row items-center gap-2 *:last:w-28 max-sm:w-full max-sm:justify-between"
-          >
-            <MoneyInput
-              nullable
-              value={sale.discount || null}
-              onChange={(discount) => onChange({ discount: discount ?? 0 })}
-            />
-          </Field>
+            value={sale.discount || null}
+            onChange={(discount) => onChange({ discount: discount ?? 0 })}
+            className="gap-2 *:last:w-28 max-sm:w-full"
+          />
         )}
       </div>
       {/* On small phones, the whole cart scrolls, but this footer stays visible. */}
