@@ -59,7 +59,9 @@ test('a commission that staff are typing stays in its field when another setting
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('a commission that staff are typing is saved when they leave the page with a shortcut', async () => {
+test('a typed commission is saved when staff press Enter, or leave the page with a shortcut', async () => {
+  await type('Taxa de Comissão (%)', '12,5\n');
+  await expect.poll(() => ask('ifood:status')).toMatchObject({ settings: { commissionFeePercent: '12.5' } });
   await type('Taxa de Comissão (%)', '13,5');
   await page.keyboard.down('Control');
   await page.keyboard.press('b');

@@ -796,6 +796,7 @@ describe('orders of the attendant', () => {
   test.each([
     ['one of two different dishes', [['Kiwi'], []], [['Kiwi', 'Morango'], []], 21],
     ['one of two equal dishes', [[], []], [[], ['Morango']], 20],
+    ['the third of three dishes', [['Kiwi'], [], []], [['Kiwi'], [], ['Morango']], 31],
     ['one more dish, and kiwi on the ordered one', [[]], [['Kiwi'], ['Morango']], 11],
   ])(
     'if strawberries have sold out and a customer wants them on %s, no ordered dish gets lost or doubled',

@@ -77,18 +77,30 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
 
 /**
- * Removes the `refused` lines from the wanted ones. The customer may have wanted to change an ordered dish, such as one of
- * two pizzas. So ordered dishes are put back until there are as many as before, unless the customer wanted fewer.
+ * Removes the refused lines from those that the customer wants. A refused line may have been the change of an ordered
+ * dish, such as one of two pizzas. So ordered dishes that are missing now are put back, unless the customer wants fewer.
  */
 function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
   const items = wanted.filter((line) => !refused.includes(line));
-  const isKept = (line: NewOrderLine) =>
-    items.some((other) => isDeepStrictEqual([other.extras, other.notes], [line.extras, line.notes]));
-  const changedFirst = [...had.filter((line) => !isKept(line)), ...had.filter(isKept)];
-  for (const line of changedFirst) {
-    const { productId } = line;
-    const before = Math.min(unitsOf(had, productId), unitsOf(wanted, productId));
-    const quantity = Math.min(line.quantity, before - unitsOf(items, productId));
+  const missing = had.map((line) => ({ ...line }));
+  const kept = items.map((line) => ({ ...line }));
+  // Look for each ordered dish among the kept ones: unchanged, with another note, or with other extras.
+  for (const partsOf of [
+    ({ productId, extras, notes }: NewOrderLine) => [productId, extras, notes],
+    ({ productId, extras }: NewOrderLine) => [productId, extras],
+    ({ productId }: NewOrderLine) => [productId],
+  ]) {
+    for (const line of missing) {
+      for (const same of kept.filter((other) => isDeepStrictEqual(partsOf(other), partsOf(line)))) {
+        const units = Math.min(line.quantity, same.quantity);
+        line.quantity -= units;
+        same.quantity -= units;
+      }
+    }
+  }
+  for (const line of missing) {
+    const wantedUnits = unitsOf(wanted, line.productId) - unitsOf(items, line.productId);
+    const quantity = Math.min(line.quantity, wantedUnits);
     if (quantity > 0) items.push({ ...line, quantity });
   }
   return items;

@@ -42,7 +42,12 @@ export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps)
         checked={isOn}
         onChange={(autoLaunchReceivables) => void save({ autoLaunchReceivables })}
       />
-      <div inert={!isOn} className={cn('mt-5 grid gap-5 transition-opacity @md:grid-cols-2', !isOn && 'opacity-45')}>
+      {/* Without a form, Enter wouldn't end the typing in a field, so the number wouldn't be saved. */}
+      <form
+        onSubmit={(event) => event.preventDefault()}
+        inert={!isOn}
+        className={cn('mt-5 grid gap-5 transition-opacity @md:grid-cols-2', !isOn && 'opacity-45')}
+      >
         <Field label="Plano de Recebimento" className="@md:col-span-2">
           <Select
             options={PLANS}
@@ -68,7 +73,7 @@ export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps)
             </div>
           )}
         </div>
-      </div>
+      </form>
     </Card>
   );
 }
