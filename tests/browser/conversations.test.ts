@@ -101,6 +101,25 @@ test('staff can add a product to a customer’s cart in a WhatsApp chat, and the
   ]);
 });
 
+test('a note that the AI attendant writes while staff have the note’s empty field open isn’t deleted', async () => {
+  const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [] };
+  const write = (notes: string) =>
+    ask('ai:sessionUpdate', {
+      conversationId: 1,
+      cart: [
+        { ...burger, notes },
+        { ...burger, productId: 2 },
+      ],
+    });
+  await write('');
+  await press('Observação');
+  await write('tenho alergia a cebola');
+  await page.waitForSelector('[aria-label="Observação"].text-warning');
+  await page.keyboard.press('Escape');
+  await see('tenho alergia a cebola');
+  expect((await ask('ai:sessionGet', 1)).cart[0]!.notes).toBe('tenho alergia a cebola');
+});
+
 test('pressing Enter twice on "Remover" takes only one line out of a customer’s cart', async () => {
   const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [] };
   const cart = [

@@ -30,21 +30,27 @@ interface MenuQuestionProps {
 }
 
 export function MenuQuestion({ question, busy, onChoose, onPostpone }: MenuQuestionProps) {
-  const later = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLSpanElement>(null);
+  const { title, description } = QUESTIONS[question];
   return (
     <Dialog
       icon={CloudAlert}
       tone="warning"
-      {...QUESTIONS[question]}
+      title={title}
+      description={
+        <span ref={text} tabIndex={-1} className="outline-none">
+          {description}
+        </span>
+      }
       busy={busy}
-      // An impatient second Enter at the sign-in must not replace a menu.
-      initialFocus={later}
+      // Don't focus a button: staff who press Enter twice to sign in would press it before they have read the question.
+      initialFocus={text}
       onClose={onPostpone}
       footer={
         <>
           <Button onClick={() => onChoose('local')}>Usar o deste computador</Button>
           {question === 'two-menus' && <Button onClick={() => onChoose('cloud')}>Usar o da nuvem</Button>}
-          <Button ref={later} variant="primary" onClick={onPostpone}>
+          <Button variant="primary" onClick={onPostpone}>
             Decidir depois
           </Button>
         </>

@@ -49,11 +49,7 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
         </ul>
       )}
       {isNoting ? (
-        <NoteEditor
-          notes={notes}
-          onClose={() => setIsNoting(false)}
-          onSave={(typed) => typed !== notes && onChange({ notes: typed })}
-        />
+        <NoteEditor notes={notes} onClose={() => setIsNoting(false)} onSave={(typed) => onChange({ notes: typed })} />
       ) : (
         notes && (
           <button
@@ -95,11 +91,19 @@ interface NoteEditorProps {
 
 function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
   const [typed, setTyped] = useState(notes);
-  const [before] = useState(notes);
-  const close = (note: string) => {
-    onSave(note.trim());
+  const [before] = useState(notes.trim());
+  const [saved, setSaved] = useState(before);
+
+  function save(note: string) {
+    // Only save what staff have typed here. Meanwhile, the AI attendant may have changed the stored note.
+    if (note === saved) return;
+    setSaved(note);
+    onSave(note);
+  }
+  function close(note: string) {
+    save(note);
     onClose();
-  };
+  }
   return (
     <div className="mt-1.5 flex items-center">
       <TextInput
@@ -108,14 +112,14 @@ function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
         placeholder="Ex: sem cebola, bem passado..."
         value={typed}
         onChange={setTyped}
-        onBlur={() => onSave(typed.trim())} // staff may go on without confirming the note
+        onBlur={() => save(typed.trim())} // staff may go on without confirming the note
         onKeyDown={({ key }) => {
-          if (key === 'Enter') close(typed);
+          if (key === 'Enter') close(typed.trim());
           if (key === 'Escape') close(before);
         }}
         autoComplete="off"
       />
-      <IconButton size="sm" icon={Check} label="Confirmar" onClick={() => close(typed)} />
+      <IconButton size="sm" icon={Check} label="Confirmar" onClick={() => close(typed.trim())} />
       <IconButton size="sm" icon={X} label="Cancelar" onClick={() => close(before)} />
     </div>
   );
