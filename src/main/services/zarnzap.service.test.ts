@@ -797,6 +797,7 @@ describe('orders of the attendant', () => {
     ['one of two different dishes', [['Kiwi'], []], [['Kiwi', 'Morango'], []], 21],
     ['one of two equal dishes', [[], []], [[], ['Morango']], 20],
     ['the third of three dishes', [['Kiwi'], [], []], [['Kiwi'], [], ['Morango']], 31],
+    ['an ordered dish, and one more without fruit', [['Kiwi']], [['Kiwi', 'Morango'], []], 21],
     ['one more dish, and kiwi on the ordered one', [[]], [['Kiwi'], ['Morango']], 11],
   ])(
     'if strawberries have sold out and a customer wants them on %s, no ordered dish gets lost or doubled',

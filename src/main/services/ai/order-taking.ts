@@ -77,31 +77,27 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
 
 /**
- * Removes the refused lines from those that the customer wants. A refused line may have been the change of an ordered
- * dish, such as one of two pizzas. So ordered dishes that are missing now are put back, unless the customer wants fewer.
+ * Removes the refused lines from those that the customer wants. If a refused line changes an ordered dish, such as one of
+ * two pizzas, the dish stays as it was ordered.
  */
 function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
   const items = wanted.filter((line) => !refused.includes(line));
-  const missing = had.map((line) => ({ ...line }));
-  const kept = items.map((line) => ({ ...line }));
-  // Look for each ordered dish among the kept ones: unchanged, with another note, or with other extras.
+  const before = had.map((line) => ({ ...line }));
+  const now = wanted.map((line) => ({ ...line, isRefused: refused.includes(line) }));
+  // Find out what has become of each ordered dish: it is unchanged, has another note, or has other extras.
   for (const partsOf of [
     ({ productId, extras, notes }: NewOrderLine) => [productId, extras, notes],
     ({ productId, extras }: NewOrderLine) => [productId, extras],
     ({ productId }: NewOrderLine) => [productId],
   ]) {
-    for (const line of missing) {
-      for (const same of kept.filter((other) => isDeepStrictEqual(partsOf(other), partsOf(line)))) {
-        const units = Math.min(line.quantity, same.quantity);
-        line.quantity -= units;
-        same.quantity -= units;
+    for (const line of before) {
+      for (const same of now.filter((other) => isDeepStrictEqual(partsOf(other), partsOf(line)))) {
+        const quantity = Math.min(line.quantity, same.quantity);
+        line.quantity -= quantity;
+        same.quantity -= quantity;
+        if (same.isRefused && quantity > 0) items.push({ ...line, quantity });
       }
     }
-  }
-  for (const line of missing) {
-    const wantedUnits = unitsOf(wanted, line.productId) - unitsOf(items, line.productId);
-    const quantity = Math.min(line.quantity, wantedUnits);
-    if (quantity > 0) items.push({ ...line, quantity });
   }
   return items;
 }

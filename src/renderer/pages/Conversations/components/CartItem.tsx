@@ -90,37 +90,42 @@ interface NoteEditorProps {
 }
 
 function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
-  const [typed, setTyped] = useState(notes);
-  const [before] = useState(notes.trim());
-  const [saved, setSaved] = useState(before);
-
-  function save(note: string) {
-    // Only save what staff have typed here. Meanwhile, the AI attendant may have changed the stored note.
-    if (note === saved) return;
-    setSaved(note);
-    onSave(note);
+  /** Undefined until staff type something. Until then, the field shows the stored note, which others may change. */
+  const [typed, setTyped] = useState<string>();
+  function save() {
+    if (typed !== undefined) onSave(typed.trim());
+    setTyped(undefined);
   }
-  function close(note: string) {
-    save(note);
+  function confirm() {
+    save();
     onClose();
   }
   return (
-    <div className="mt-1.5 flex items-center">
+    <div
+      className="mt-1.5 flex items-center"
+      // Staff may go on without confirming the note.
+      onBlur={({ currentTarget, relatedTarget }) => !currentTarget.contains(relatedTarget) && save()}
+    >
       <TextInput
         ref={takeFocus}
         aria-label="Observação"
         placeholder="Ex: sem cebola, bem passado..."
-        value={typed}
+        value={typed ?? notes}
         onChange={setTyped}
-        onBlur={() => save(typed.trim())} // staff may go on without confirming the note
         onKeyDown={({ key }) => {
-          if (key === 'Enter') close(typed.trim());
-          if (key === 'Escape') close(before);
+          if (key === 'Enter') confirm();
+          if (key === 'Escape') onClose();
         }}
         autoComplete="off"
       />
-      <IconButton size="sm" icon={Check} label="Confirmar" onClick={() => close(typed.trim())} />
-      <IconButton size="sm" icon={X} label="Cancelar" onClick={() => close(before)} />
+      <IconButton size="sm" icon={Check} label="Confirmar" onClick={confirm} />
+      <IconButton
+        size="sm"
+        icon={X}
+        label="Cancelar"
+        onMouseDown={(event) => event.preventDefault()} // keeps the focus in the field, which would save the note
+        onClick={onClose}
+      />
     </div>
   );
 }
