@@ -242,7 +242,7 @@ test('a menu that couldn’t be read from the cloud during setup can be loaded a
   await press(page, 'Entrar no Sistema');
   await see(page, 'Qual cardápio vale?');
   // Pressing Enter twice to sign in must not answer the question.
-  await page.waitForFunction(() => document.activeElement?.textContent?.startsWith('Sua conta na nuvem'));
+  await page.waitForFunction(() => document.activeElement?.role === 'dialog');
   expect(await findBarriers(page)).toEqual([]);
   await press(page, 'Usar o da nuvem');
   await see(page, 'Bem-vindo de volta');

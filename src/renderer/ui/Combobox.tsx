@@ -166,6 +166,7 @@ export function Combobox<Value>({
 /** Puts the options that begin with the typed text first, so that "sal" finds "Sal" before "Manteiga com sal". */
 function bestFirst<Value>(options: readonly Option<Value>[], search: string): Option<Value>[] {
   const choices = options.filter(({ disabled }) => !disabled);
-  const begins = ({ label }: Option<Value>) => plain(label).startsWith(plain(search));
+  const start = plain(search);
+  const begins = ({ label }: Option<Value>) => plain(label).startsWith(start);
   return [...choices.filter(begins), ...choices.filter((option) => !begins(option))];
 }

@@ -1,7 +1,7 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
 import { cn } from '@renderer/lib/cn';
 import { type LucideIcon, X } from 'lucide-react';
-import { type ComponentProps, type FormEvent, type ReactNode, useEffect, useState } from 'react';
+import { type ComponentProps, type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 
 import { TINTS, type Tone } from './Badge';
 import { IconButton } from './IconButton';
@@ -34,8 +34,11 @@ export interface DialogProps {
   closeOnEscape?: boolean;
   /** Only needed if Escape should do something other than call `onClose`. */
   onEscape?: () => void;
-  /** The element that gets the focus when the dialog opens. By default, this is the first control. */
-  initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'];
+  /**
+   * The element that gets the focus when the dialog opens. By default, this is the first control. Use "dialog" if that is
+   * a button which staff would press by accident, when they press Enter twice to open the dialog.
+   */
+  initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'] | 'dialog';
   /** Only needed if the dialog stays mounted while it is closed. The default is true. */
   open?: boolean;
 }
@@ -104,6 +107,7 @@ function Overlay({
   popup,
 }: OverlayProps) {
   const claimEscape = useEscapeOrder(open);
+  const dialog = useRef<HTMLDivElement>(null);
 
   const content = (
     <>
@@ -169,7 +173,8 @@ function Overlay({
         {/* The padding at the top keeps a strip free for toasts. */}
         <Base.Viewport className={cn('fixed inset-0 z-50 overflow-hidden pt-14', viewport)}>
           <Base.Popup
-            initialFocus={initialFocus}
+            ref={dialog}
+            initialFocus={initialFocus === 'dialog' ? dialog : initialFocus}
             aria-busy={busy || undefined}
             className={cn('relative flex flex-col overflow-hidden bg-surface text-ink shadow-lg outline-none', popup)}
           >

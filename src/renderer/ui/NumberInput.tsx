@@ -18,7 +18,7 @@ export type NumberInputProps = Value & {
   step?: number;
   /** How many decimal places may be typed. By default 0: whole numbers only. */
   decimals?: number;
-  /** Shown at the field's right end, such as "kg", "min" or "%". A stock unit also decides if "1.500" is 1500 or 1,5. */
+  /** Shown at the field's right end, such as "kg", "min" or "%". It also decides if "1.500" is 1500 or 1,5. */
   unit?: string;
   /** Set this if the unit is already shown beside the field. */
   hideUnit?: boolean;

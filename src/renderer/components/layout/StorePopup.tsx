@@ -7,7 +7,7 @@ import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, type ButtonVariant, Dialog, toast } from '@renderer/ui';
 import type { Channels } from '@shared/channels';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 
 export type StoreName = 'ifood' | 'ninefood' | 'digital_menu';
@@ -25,24 +25,20 @@ interface StoreDialogProps extends PopupProps {
 
 /** A dialog with the status of one sales channel and a single button, for example to pause or to reconnect it. */
 function StoreDialog({ title, subtitle, children, action, onClose }: StoreDialogProps) {
-  const text = useRef<HTMLParagraphElement>(null);
   return (
     <Dialog
       size="sm"
       title={title}
       description={subtitle}
       onClose={onClose}
-      // Don't focus the button: staff who press Enter twice on the status would close the store.
-      initialFocus={text}
+      initialFocus="dialog"
       footer={
         <Button fullWidth size="lg" variant={action.variant} onClick={action.run}>
           {action.label}
         </Button>
       }
     >
-      <p ref={text} tabIndex={-1} className="text-lg text-pretty outline-none">
-        {children}
-      </p>
+      <p className="text-lg text-pretty">{children}</p>
     </Dialog>
   );
 }

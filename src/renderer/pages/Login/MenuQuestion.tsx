@@ -1,7 +1,6 @@
 import { Button, Dialog } from '@renderer/ui';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
-import { useRef } from 'react';
 
 /** After these results of a sign-in, the owner must choose between the cloud's menu and this computer's menu. */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
@@ -30,21 +29,13 @@ interface MenuQuestionProps {
 }
 
 export function MenuQuestion({ question, busy, onChoose, onPostpone }: MenuQuestionProps) {
-  const text = useRef<HTMLSpanElement>(null);
-  const { title, description } = QUESTIONS[question];
   return (
     <Dialog
       icon={CloudAlert}
       tone="warning"
-      title={title}
-      description={
-        <span ref={text} tabIndex={-1} className="outline-none">
-          {description}
-        </span>
-      }
+      {...QUESTIONS[question]}
       busy={busy}
-      // Don't focus a button: staff who press Enter twice to sign in would press it before they have read the question.
-      initialFocus={text}
+      initialFocus="dialog"
       onClose={onPostpone}
       footer={
         <>
