@@ -248,6 +248,7 @@ test('staff who leave the sale page while an order is being sent still see the m
     location.hash = '/customers';
   });
   await isTold;
+  await seeControl('Novo Cliente');
   expect(await page.evaluate(() => [location.hash, document.body.innerText.includes('Recuperar')])).toEqual([
     '#/customers',
     false,
