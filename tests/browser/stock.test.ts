@@ -252,6 +252,7 @@ test('in the quick entry, staff can type another product over the chosen one and
   expect(await productAfter('cola', reloadList)).toBe('Cola lata (un)');
   // No product has this name. The last one that matched its first letters must not be chosen.
   expect(await productAfter('colher')).toBe('');
+  expect(await productAfter('-')).toBe('');
   // "Bala de goma" also matches, and comes first in the list of all products.
   expect(await productAfter('goma')).toBe('Goma (un)');
 

@@ -93,7 +93,8 @@ function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
   /** Undefined until staff type something. Until then, the field shows the stored note, which others may change. */
   const [typed, setTyped] = useState<string>();
   function save() {
-    if (typed !== undefined) onSave(typed.trim());
+    // A space at the end stays, because staff may look at another window in the middle of a note.
+    if (typed !== undefined) onSave(typed.trimStart());
     setTyped(undefined);
   }
   function confirm() {
@@ -111,7 +112,7 @@ function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
         aria-label="Observação"
         placeholder="Ex: sem cebola, bem passado..."
         value={typed ?? notes}
-        onChange={setTyped}
+        onChange={(text) => setTyped(text === notes ? undefined : text)}
         onKeyDown={({ key }) => {
           if (key === 'Enter') confirm();
           if (key === 'Escape') onClose();
