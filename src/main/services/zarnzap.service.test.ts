@@ -794,11 +794,13 @@ describe('orders of the attendant', () => {
   });
 
   test.each([
-    ['one of two different dishes', [['Kiwi'], []], [['Kiwi', 'Morango'], []], 21],
-    ['one of two equal dishes', [[], []], [[], ['Morango']], 20],
-    ['the third of three dishes', [['Kiwi'], [], []], [['Kiwi'], [], ['Morango']], 31],
-    ['an ordered dish, and one more without fruit', [['Kiwi']], [['Kiwi', 'Morango'], []], 21],
-    ['one more dish, and kiwi on the ordered one', [[]], [['Kiwi'], ['Morango']], 11],
+    ['one of two different dishes', ['1 Kiwi', '1'], ['1 Kiwi Morango', '1'], 21],
+    ['one of two equal dishes', ['1', '1'], ['1', '1 Morango'], 20],
+    ['the third of three dishes', ['1 Kiwi', '1', '1'], ['1 Kiwi', '1', '1 Morango'], 31],
+    ['an ordered dish, and one more without fruit', ['1 Kiwi'], ['1 Kiwi Morango', '1'], 21],
+    ['one more dish, and kiwi on the ordered one', ['1'], ['1 Kiwi', '1 Morango'], 11],
+    ['a dish, and one more of another', ['1', '1 Kiwi'], ['2', '1 Kiwi Morango'], 31],
+    ['a dish, and one less of another', ['2 Kiwi', '1'], ['1 Kiwi', '1 Morango'], 21],
   ])(
     'if strawberries have sold out and a customer wants them on %s, no ordered dish gets lost or doubled',
     async (_case, ordered, wanted, total) => {
@@ -808,12 +810,15 @@ describe('orders of the attendant', () => {
         { name: 'Morango', price: 2, available: false },
       ];
       menuService.updateProduct({ id: productId, extras });
-      const linesWith = (fruits: string[][]) =>
-        fruits.map((names) => ({ productId, extras: names.map((name) => ({ name })) }));
+      const linesOf = (texts: string[]) =>
+        texts.map((text) => {
+          const [quantity, ...fruits] = text.split(' ');
+          return { productId, quantity: Number(quantity), extras: fruits.map((name) => ({ name })) };
+        });
       await greet();
-      place({ items: linesWith(ordered) });
+      place({ items: linesOf(ordered) });
       await say('Quero açaí');
-      place({ items: linesWith(wanted) });
+      place({ items: linesOf(wanted) });
       expect(await say('Com morango')).toContain('Acabou de esgotar: Açaí com Morango.');
       place({});
       await say('Então deixa assim');

@@ -82,20 +82,22 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
  */
 function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
   const items = wanted.filter((line) => !refused.includes(line));
-  const before = had.map((line) => ({ ...line }));
-  const now = wanted.map((line) => ({ ...line, isRefused: refused.includes(line) }));
-  // Find out what has become of each ordered dish: it is unchanged, has another note, or has other extras.
+  const before = had.map((line, place) => ({ ...line, place }));
+  const now = wanted.map((line, place) => ({ ...line, place, isRefused: refused.includes(line) }));
+  type Line = NewOrderLine & { place: number };
+  // Find the line that each ordered dish has become. Most dishes are unchanged. The AI model usually changes a dish where
+  // it stands in the list, and adds new ones at the end.
   for (const partsOf of [
-    ({ productId, extras, notes }: NewOrderLine) => [productId, extras, notes],
-    ({ productId, extras }: NewOrderLine) => [productId, extras],
-    ({ productId }: NewOrderLine) => [productId],
+    ({ productId, extras, notes }: Line) => [productId, new Set(extras), notes],
+    ({ productId, place }: Line) => [productId, place],
+    ({ productId }: Line) => [productId],
   ]) {
     for (const line of before) {
       for (const same of now.filter((other) => isDeepStrictEqual(partsOf(other), partsOf(line)))) {
         const quantity = Math.min(line.quantity, same.quantity);
         line.quantity -= quantity;
         same.quantity -= quantity;
-        if (same.isRefused && quantity > 0) items.push({ ...line, quantity });
+        if (same.isRefused && quantity > 0) items.push({ ...had[line.place]!, quantity });
       }
     }
   }
