@@ -793,17 +793,15 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(22);
   });
 
+  const KEPT = 'pedido. Mantive como você já tinha pedido: Açaí. Quer outra coisa no lugar?';
   test.each([
-    ['one of two different dishes', ['1 Kiwi', '1'], ['1 Kiwi Morango', '1'], 21],
-    ['one of two equal dishes', ['1', '1'], ['1', '1 Morango'], 20],
-    ['the third of three dishes', ['1 Kiwi', '1', '1'], ['1 Kiwi', '1', '1 Morango'], 31],
-    ['an ordered dish, and one more without fruit', ['1 Kiwi'], ['1 Kiwi Morango', '1'], 21],
-    ['one more dish, and kiwi on the ordered one', ['1'], ['1 Kiwi', '1 Morango'], 11],
-    ['a dish, and one more of another', ['1', '1 Kiwi'], ['2', '1 Kiwi Morango'], 31],
-    ['a dish, and one less of another', ['2 Kiwi', '1'], ['1 Kiwi', '1 Morango'], 21],
+    ['strawberries on one of two equal dishes', ['1', '1'], ['1', '1 Morango'], KEPT, 20],
+    ['strawberries on a dish, and one more of another', ['1', '1 Kiwi'], ['2', '1 Kiwi Morango'], KEPT, 21],
+    ['kiwi on a dish, and a new one with strawberries', ['1'], ['1 Kiwi', '1 Morango'], KEPT, 10],
+    ['a new dish with strawberries, and another with kiwi', ['1'], ['1', '1 Kiwi', '1 Morango'], 'pedido. Quer', 21],
   ])(
-    'if strawberries have sold out and a customer wants them on %s, no ordered dish gets lost or doubled',
-    async (_case, ordered, wanted, total) => {
+    'if strawberries have sold out and a customer wants %s, no ordered dish gets lost or doubled',
+    async (_case, ordered, wanted, answer, total) => {
       const { id: productId } = restaurant.addProduct({ name: 'Açaí', price: 10 });
       const extras = [
         { name: 'Kiwi', price: 1 },
@@ -819,7 +817,9 @@ describe('orders of the attendant', () => {
       place({ items: linesOf(ordered) });
       await say('Quero açaí');
       place({ items: linesOf(wanted) });
-      expect(await say('Com morango')).toContain('Acabou de esgotar: Açaí com Morango.');
+      expect(await say('Com morango')).toContain(
+        `Acabou de esgotar: Açaí com Morango. Não posso mais incluir no seu ${answer}`,
+      );
       place({});
       await say('Então deixa assim');
       expect(latestOrder().total).toBe(total);

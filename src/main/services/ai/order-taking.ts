@@ -77,35 +77,30 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
 
 /**
- * Removes the refused lines from those that the customer wants. If a refused line changes an ordered dish, such as one of
- * two pizzas, the dish stays as it was ordered.
+ * Removes the refused lines from those that the customer wants. If an ordered dish isn't among the others any more, a
+ * refused line may be about it. So all dishes of this kind stay as they were ordered.
  */
 function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
-  const items = wanted.filter((line) => !refused.includes(line));
-  const before = had.map((line, place) => ({ ...line, place }));
-  const now = wanted.map((line, place) => ({ ...line, place, isRefused: refused.includes(line) }));
-  type Line = NewOrderLine & { place: number };
-  // Find the line that each ordered dish has become. Most dishes are unchanged. The AI model usually changes a dish where
-  // it stands in the list, and adds new ones at the end.
-  for (const partsOf of [
-    ({ productId, extras, notes }: Line) => [productId, new Set(extras), notes],
-    ({ productId, place }: Line) => [productId, place],
-    ({ productId }: Line) => [productId],
-  ]) {
-    for (const line of before) {
-      for (const same of now.filter((other) => isDeepStrictEqual(partsOf(other), partsOf(line)))) {
-        const quantity = Math.min(line.quantity, same.quantity);
-        line.quantity -= quantity;
-        same.quantity -= quantity;
-        if (same.isRefused && quantity > 0) items.push({ ...had[line.place]!, quantity });
-      }
-    }
-  }
-  return items;
+  const others = wanted.filter((line) => !refused.includes(line));
+  const partsOf = ({ productId, extras, notes }: NewOrderLine) => [productId, new Set(extras), notes];
+  const unitsLike = (line: NewOrderLine, lines: NewOrderLine[]) =>
+    lines.reduce((sum, other) => sum + (isDeepStrictEqual(partsOf(other), partsOf(line)) ? other.quantity : 0), 0);
+  const changed = had.filter((line) => unitsLike(line, others) < unitsLike(line, had));
+  const isAsOrdered = ({ productId }: NewOrderLine) =>
+    unitsOf(refused, productId) > 0 && unitsOf(changed, productId) > 0;
+  const asOrdered = had.filter(isAsOrdered);
+  return { asOrdered, items: [...others.filter((line) => !isAsOrdered(line)), ...asOrdered] };
 }
 
-const soldOutText = (missing: string[]): string =>
-  `Acabou de esgotar: ${[...new Set(missing)].join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
+function soldOutText(missing: string[], asOrdered: OrderDraft['items']): string {
+  const list = (names: string[]) => [...new Set(names)].join(', ');
+  const dishes = list(asOrdered.map(({ productName }) => productName));
+  return [
+    `Acabou de esgotar: ${list(missing)}. Não posso mais incluir no seu pedido.`,
+    ...(dishes ? [`Mantive como você já tinha pedido: ${dishes}.`] : []),
+    'Quer outra coisa no lugar?',
+  ].join(' ');
+}
 
 function whichOptionsText(missing: MissingChoice[]): string {
   const questions = missing.map(({ product, group, count, options }) => {
@@ -133,8 +128,8 @@ export function placeOrChangeOrder(
     soldOutOf(line).filter((name) => unitsOfSoldOut(name, draft.items) > unitsOfSoldOut(name, had));
   const refused = draft.items.filter((line) => missingOf(line).length > 0);
   if (refused.length > 0) {
-    const items = withoutRefused(draft.items, refused, had);
-    return { text: soldOutText(refused.flatMap(missingOf)), draft: { ...draft, items } };
+    const { asOrdered, items } = withoutRefused(draft.items, refused, had);
+    return { text: soldOutText(refused.flatMap(missingOf), asOrdered), draft: { ...draft, items } };
   }
   // A dish that was ordered without a choice, for example before the choice was required, may stay as it is.
   const hadWithoutChoice = had.filter((line) => missingChoices(line).length > 0);
