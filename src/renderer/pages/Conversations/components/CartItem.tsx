@@ -92,13 +92,13 @@ interface NoteEditorProps {
 function NoteEditor({ notes, onSave, onClose }: NoteEditorProps) {
   /** Undefined until staff type something. Until then, the field shows the stored note, which others may change. */
   const [typed, setTyped] = useState<string>();
-  function save() {
-    // A space at the end stays, because staff may look at another window in the middle of a note.
-    if (typed !== undefined) onSave(typed.trimStart());
+  /** Keeps a space at the end, because staff may look at another window in the middle of a note. */
+  function save(note = typed?.trimStart()) {
+    if (note !== undefined) onSave(note);
     setTyped(undefined);
   }
   function confirm() {
-    save();
+    save(typed?.trim());
     onClose();
   }
   return (
