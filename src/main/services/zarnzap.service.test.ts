@@ -530,16 +530,16 @@ describe('orders of the attendant', () => {
   });
 
   test('if a customer changes a confirmed order in the chat, a notification tells staff what has changed', async () => {
-    const { id: productId } = restaurant.addProduct();
+    const items = [restaurant.addProduct(), restaurant.addProduct()].map(({ id }) => ({ productId: id }));
     await greet();
     const announced = recordAnnouncements();
     const told = () =>
       announced.flatMap(({ payload }) => /order_to_check.*(Mudou: [^.]+)/.exec(JSON.stringify(payload))?.[1] ?? []);
-    const order = { orderType: 'delivery', address: { street: 'Rua A', number: '1' }, items: [{ productId }] };
+    const order = { orderType: 'delivery', address: { street: 'Rua A', number: '1' }, items };
     place(order);
-    await say('Uma pizza');
+    await say('Duas pizzas');
     orderService.updateStatus(latestOrder().id, 'confirmed');
-    place(order);
+    place({ ...order, items: items.toReversed() }); // only the order of the dishes differs
     await say('Confirmo');
     expect(told()).toEqual([]);
     place({ ...order, address: { street: 'Rua B', number: '2' }, changeFor: 100 });
@@ -793,14 +793,14 @@ describe('orders of the attendant', () => {
     expect(latestOrder().total).toBe(22);
   });
 
-  const KEPT = 'pedido. Mantive como você já tinha pedido: Açaí. Quer outra coisa no lugar?';
+  const KEPT = 'Mantive como você já tinha pedido: Açaí.';
   test.each([
     ['strawberries on one of two equal dishes', ['1', '1'], ['1', '1 Morango'], KEPT, 20],
-    ['strawberries on a dish, and one more of another', ['1', '1 Kiwi'], ['2', '1 Kiwi Morango'], KEPT, 21],
+    ['strawberries on the one with kiwi, and one more plain one', ['1', '1 Kiwi'], ['2', '1 Kiwi Morango'], KEPT, 21],
     ['kiwi on a dish, and a new one with strawberries', ['1'], ['1 Kiwi', '1 Morango'], KEPT, 10],
-    ['a new dish with strawberries, and another with kiwi', ['1'], ['1', '1 Kiwi', '1 Morango'], 'pedido. Quer', 21],
+    ['two new dishes, one of them with strawberries', ['1'], ['1', '1 Kiwi', '1 Morango'], 'Quer outra coisa', 21],
   ])(
-    'if strawberries have sold out and a customer wants %s, no ordered dish gets lost or doubled',
+    'if strawberries have sold out and a customer wants %s, the ordered dishes stay as they are',
     async (_case, ordered, wanted, answer, total) => {
       const { id: productId } = restaurant.addProduct({ name: 'Açaí', price: 10 });
       const extras = [
@@ -818,13 +818,28 @@ describe('orders of the attendant', () => {
       await say('Quero açaí');
       place({ items: linesOf(wanted) });
       expect(await say('Com morango')).toContain(
-        `Acabou de esgotar: Açaí com Morango. Não posso mais incluir no seu ${answer}`,
+        `Acabou de esgotar: Açaí com Morango. Não posso mais incluir no seu pedido. ${answer}`,
       );
       place({});
       await say('Então deixa assim');
       expect(latestOrder().total).toBe(total);
     },
   );
+
+  test('if a customer wants to replace their sodas with a sold-out tea, the sodas stay, even one that isn’t ordered yet', async () => {
+    const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
+    const tea = restaurant.addProduct({ name: 'Chá', available: false });
+    await greet();
+    place({ items: [{ productId: pizza.id }, { productId: soda.id }] });
+    await say('Uma pizza e uma soda');
+    answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id, quantity: 2 }] } });
+    await say('Mais uma soda');
+    place({ items: [{ productId: pizza.id }, { productId: tea.id, quantity: 2 }] });
+    expect(await say('Aliás, chá em vez de soda')).toContain('Mantive como você já tinha pedido: Soda.');
+    place({});
+    await say('Então deixa assim');
+    expect(latestOrder().total).toBe(54);
+  });
 
   test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {
     const { id: productId } = restaurant.addProduct();

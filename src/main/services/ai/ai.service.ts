@@ -166,15 +166,13 @@ function applyReply(chat: Chat, reply: AiReply, context: AiContext): Answer {
   return { text, status: statusOf(chat.id)! };
 }
 
-function carryOut(
-  chat: Chat,
-  reply: AiReply,
-  draft: ReturnType<typeof understand>,
-  { activeOrder, requestId }: AiContext,
-): Outcome {
+function carryOut(chat: Chat, reply: AiReply, draft: ReturnType<typeof understand>, context: AiContext): Outcome {
+  const { activeOrder, requestId } = context;
   const placedBefore = orderService.findRequest(requestId);
   if (placedBefore && !activeOrder?.isEditable) return { text: tooLate(placedBefore.id, 'alterado') };
-  if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
+  if (reply.action === 'PLACE_ORDER') {
+    return placeOrChangeOrder(chat, draft, draftSoFar(context).items, activeOrder, requestId);
+  }
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);
   return { draft };
 }

@@ -77,24 +77,24 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
 
 /**
- * Removes the refused lines from those that the customer wants. If an ordered dish isn't among the others any more, a
- * refused line may be about it. So all dishes of this kind stay as they were ordered.
+ * Returns the wanted lines without the refused ones. If a dish that the customer had before is missing or different in
+ * the rest, a refused line may have been meant to change or replace it. So all lines of this dish stay as they were, and
+ * `kept` contains them.
  */
-function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], had: OrderDraft['items']) {
-  const others = wanted.filter((line) => !refused.includes(line));
+function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], before: OrderDraft['items']) {
+  const rest = wanted.filter((line) => !refused.includes(line));
   const partsOf = ({ productId, extras, notes }: NewOrderLine) => [productId, new Set(extras), notes];
   const unitsLike = (line: NewOrderLine, lines: NewOrderLine[]) =>
     lines.reduce((sum, other) => sum + (isDeepStrictEqual(partsOf(other), partsOf(line)) ? other.quantity : 0), 0);
-  const changed = had.filter((line) => unitsLike(line, others) < unitsLike(line, had));
-  const isAsOrdered = ({ productId }: NewOrderLine) =>
-    unitsOf(refused, productId) > 0 && unitsOf(changed, productId) > 0;
-  const asOrdered = had.filter(isAsOrdered);
-  return { asOrdered, items: [...others.filter((line) => !isAsOrdered(line)), ...asOrdered] };
+  const changed = before.filter((line) => unitsLike(line, rest) < unitsLike(line, before));
+  const isKept = ({ productId }: NewOrderLine) => unitsOf(changed, productId) > 0;
+  const kept = before.filter(isKept);
+  return { kept, items: [...rest.filter((line) => !isKept(line)), ...kept] };
 }
 
-function soldOutText(missing: string[], asOrdered: OrderDraft['items']): string {
+function soldOutText(missing: string[], kept: OrderDraft['items']): string {
   const list = (names: string[]) => [...new Set(names)].join(', ');
-  const dishes = list(asOrdered.map(({ productName }) => productName));
+  const dishes = list(kept.map(({ productName }) => productName));
   return [
     `Acabou de esgotar: ${list(missing)}. Não posso mais incluir no seu pedido.`,
     ...(dishes ? [`Mantive como você já tinha pedido: ${dishes}.`] : []),
@@ -110,9 +110,11 @@ function whichOptionsText(missing: MissingChoice[]): string {
   return ['Para finalizar, preciso saber o que você prefere:', ...new Set(questions)].join('\n\n');
 }
 
+/** `told` are the dishes that the AI model was told about: those that the customer has ordered or mentioned so far. */
 export function placeOrChangeOrder(
   chat: Chat,
   { lacksLines, ...draft }: UpdatedDraft,
+  told: OrderDraft['items'],
   active: ActiveOrder | null,
   requestId: string | null,
 ): Outcome {
@@ -124,12 +126,15 @@ export function placeOrChangeOrder(
   // A dish or an option that has sold out since it was ordered stays in the order, but the customer can't get more of it.
   const had = current ? linesOf(current) : [];
   const isMore = ({ productId }: NewOrderLine) => unitsOf(draft.items, productId) > unitsOf(had, productId);
-  const missingOf = (line: NewOrderLine) =>
-    soldOutOf(line).filter((name) => unitsOfSoldOut(name, draft.items) > unitsOfSoldOut(name, had));
+  const missingIn = (lines: NewOrderLine[]) => (line: NewOrderLine) =>
+    soldOutOf(line).filter((name) => unitsOfSoldOut(name, lines) > unitsOfSoldOut(name, had));
+  const missingOf = missingIn(draft.items);
   const refused = draft.items.filter((line) => missingOf(line).length > 0);
   if (refused.length > 0) {
-    const { asOrdered, items } = withoutRefused(draft.items, refused, had);
-    return { text: soldOutText(refused.flatMap(missingOf), asOrdered), draft: { ...draft, items } };
+    // Some of the dishes that the customer has mentioned but not ordered yet may have sold out meanwhile.
+    const before = told.flatMap(missingIn(told)).length === 0 ? told : had;
+    const { kept, items } = withoutRefused(draft.items, refused, before);
+    return { text: soldOutText(refused.flatMap(missingOf), kept), draft: { ...draft, items } };
   }
   // A dish that was ordered without a choice, for example before the choice was required, may stay as it is.
   const hadWithoutChoice = had.filter((line) => missingChoices(line).length > 0);
@@ -190,10 +195,10 @@ export function tooLate(orderId: number, change: 'alterado' | 'cancelado'): stri
 
 /** Which parts of an order have changed, in words for the staff: the dishes, the delivery address or the payment. */
 function changesOf(before: OrderDetails, after: OrderDetails): string[] {
-  const isSame = (part: (order: OrderDetails) => unknown) =>
-    JSON.stringify(part(before)) === JSON.stringify(part(after));
+  const isSame = (part: (order: OrderDetails) => unknown) => isDeepStrictEqual(part(before), part(after));
   return [
-    ...(isSame(linesOf) ? [] : ['itens']),
+    // The dishes are compared as a set, because their order doesn't matter.
+    ...(isSame((order) => new Set(linesOf(order))) ? [] : ['itens']),
     ...(isSamePlace(placeOf(before), placeOf(after)) ? [] : ['entrega']),
     ...(isSame((order) => [order.paymentMethod, banknoteFor(order)]) ? [] : ['pagamento']),
   ];
