@@ -826,7 +826,7 @@ describe('orders of the attendant', () => {
     },
   );
 
-  test('if a customer wants to replace their sodas with a sold-out tea, the sodas stay, even one that isn’t ordered yet', async () => {
+  test('if a customer wants to replace their sodas with a sold-out tea, the sodas stay, and other wishes are carried out', async () => {
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     const tea = restaurant.addProduct({ name: 'Chá', available: false });
     await greet();
@@ -834,11 +834,24 @@ describe('orders of the attendant', () => {
     await say('Uma pizza e uma soda');
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id, quantity: 2 }] } });
     await say('Mais uma soda');
-    place({ items: [{ productId: pizza.id }, { productId: tea.id, quantity: 2 }] });
-    expect(await say('Aliás, chá em vez de soda')).toContain('Mantive como você já tinha pedido: Soda.');
+    place({
+      items: [
+        { productId: pizza.id, notes: 'sem cebola' },
+        { productId: tea.id, quantity: 2 },
+      ],
+    });
+    expect(await say('Aliás, chá em vez de soda, e a pizza sem cebola')).toContain(
+      'Mantive como você já tinha pedido: Soda.',
+    );
     place({});
     await say('Então deixa assim');
-    expect(latestOrder().total).toBe(54);
+    expect(orderService.getOrder(latestOrder().id)).toMatchObject({
+      total: 54,
+      items: [
+        { productName: 'Pizza', notes: 'sem cebola' },
+        { productName: 'Soda', quantity: 2 },
+      ],
+    });
   });
 
   test('if the AI model shortens the name of a sold-out option, the AI attendant still says that it has sold out', async () => {

@@ -77,9 +77,9 @@ const unitsOfSoldOut = (soldOut: string, lines: NewOrderLine[]): number =>
   lines.reduce((sum, line) => sum + (soldOutOf(line).includes(soldOut) ? line.quantity : 0), 0);
 
 /**
- * Returns the wanted lines without the refused ones. If a dish that the customer had before is missing or different in
- * the rest, a refused line may have been meant to change or replace it. So all lines of this dish stay as they were, and
- * `kept` contains them.
+ * Returns the wanted lines without the refused ones. A refused line may have been meant to change a dish that the
+ * customer had before, or to replace it. If that is possible, all lines of this dish stay as they were, and `kept`
+ * contains them.
  */
 function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], before: OrderDraft['items']) {
   const rest = wanted.filter((line) => !refused.includes(line));
@@ -87,7 +87,9 @@ function withoutRefused(wanted: OrderDraft['items'], refused: NewOrderLine[], be
   const unitsLike = (line: NewOrderLine, lines: NewOrderLine[]) =>
     lines.reduce((sum, other) => sum + (isDeepStrictEqual(partsOf(other), partsOf(line)) ? other.quantity : 0), 0);
   const changed = before.filter((line) => unitsLike(line, rest) < unitsLike(line, before));
-  const isKept = ({ productId }: NewOrderLine) => unitsOf(changed, productId) > 0;
+  const isKept = ({ productId }: NewOrderLine) =>
+    unitsOf(rest, productId) < unitsOf(before, productId) ||
+    (unitsOf(refused, productId) > 0 && unitsOf(changed, productId) > 0);
   const kept = before.filter(isKept);
   return { kept, items: [...rest.filter((line) => !isKept(line)), ...kept] };
 }
@@ -132,7 +134,7 @@ export function placeOrChangeOrder(
   const refused = draft.items.filter((line) => missingOf(line).length > 0);
   if (refused.length > 0) {
     // Some of the dishes that the customer has mentioned but not ordered yet may have sold out meanwhile.
-    const before = told.flatMap(missingIn(told)).length === 0 ? told : had;
+    const before = current && told.flatMap(missingIn(told)).length === 0 ? told : had;
     const { kept, items } = withoutRefused(draft.items, refused, before);
     return { text: soldOutText(refused.flatMap(missingOf), kept), draft: { ...draft, items } };
   }
