@@ -1,4 +1,5 @@
 import type { NewOrderExtra } from '@shared/channels/orders';
+import { contentOf } from '@shared/utils/order-lines';
 
 export interface CartLine {
   productId: number | null;
@@ -18,7 +19,3 @@ export function addLine(lines: CartLine[], added: CartLine): CartLine[] {
 
 export const changeLine = (lines: CartLine[], index: number, changes: Partial<CartLine>): CartLine[] =>
   lines.map((line, at) => (at === index ? { ...line, ...changes } : line)).filter(({ quantity }) => quantity > 0);
-
-/** Describes a line's dish, extras and note. Only the quantity may differ between lines with the same content. */
-export const contentOf = ({ productId, extras, notes }: CartLine): string =>
-  JSON.stringify([productId, notes, extras.map(({ name, price, quantity }) => `${name}|${price}|${quantity}`).sort()]);

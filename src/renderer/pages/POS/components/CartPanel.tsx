@@ -1,7 +1,8 @@
 import { Amount, AmountField } from '@renderer/components/Orders/Amounts';
-import { type CartLine, changeLine, contentOf } from '@renderer/components/Sale/cart';
+import { type CartLine, changeLine } from '@renderer/components/Sale/cart';
 import { formatCurrency } from '@renderer/lib';
 import { Button, EmptyState, Field, IconButton, NumberInput, SegmentedControl, TextInput, toast } from '@renderer/ui';
+import { contentOf } from '@shared/utils/order-lines';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 import type { RefObject } from 'react';
