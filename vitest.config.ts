@@ -9,7 +9,9 @@ export default defineConfig({
     // Each file gets a data folder and a database of its own before it loads anything.
     setupFiles: ['tests/support/data-folder.ts'],
     silent: 'passed-only',
-    // Only a test that hangs reaches this limit. On a busy computer, a test in the browser may take 20 seconds.
+    // Only a test that hangs reaches these limits. On a busy computer, a test in the browser may take 20 seconds, and
+    // starting the browser more than 10.
     testTimeout: 60_000,
+    hookTimeout: 60_000,
   },
 });
