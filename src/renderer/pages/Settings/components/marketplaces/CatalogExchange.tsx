@@ -82,6 +82,7 @@ function DownloadDialog({ marketplace, onChoose, onClose }: DownloadDialogProps)
       tone="warning"
       title={`Baixar Catálogo do ${marketplace.name}`}
       onClose={onClose}
+      initialFocus="dialog"
     >
       <p className="text-center text-pretty">
         Você está prestes a importar {marketplace.storedMenu} para o banco de dados do ZarnFood. Deseja{' '}
