@@ -1,8 +1,8 @@
 import type { Invoke } from '@shared/channels';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
@@ -44,10 +44,7 @@ async function openPhone(path: string): Promise<Page> {
   return phone;
 }
 
-const press = (name: string, on = page) =>
-  on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-/** Waits until the page shows this text. Money on the page has a non-breaking space after "R$". */
-const see = (text: string, on = page) => on.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
+const { element, press, see } = actionsOn(() => page);
 const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
 
 async function signIn(): Promise<void> {
@@ -82,8 +79,9 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   expect(order).toMatchObject({ total: 100.05, externalCustomerName: 'Garçom: Rui', status: 'confirmed' });
   expect(order!.items).toMatchObject([{ quantity: 3, notes: 'sem cebola' }]);
   const kitchen = await openPage(`${hub.url}#/kitchen`);
-  await press('INICIAR PREPARO', kitchen);
-  await press('MARCAR COMO PRONTO', kitchen);
+  const inKitchen = actionsOn(() => kitchen);
+  await inKitchen.press('INICIAR PREPARO');
+  await inKitchen.press('MARCAR COMO PRONTO');
   await press('Voltar');
   await see('Pronto!');
   await pressTable(5);
@@ -94,13 +92,14 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   await press('Fechar Conta');
   await see('R$ 110,06');
   const counter = await openPage(`${hub.url}#/tables`);
-  await see('1 ocupadas', counter);
+  const atCounter = actionsOn(() => counter);
+  await atCounter.see('1 ocupadas');
   await counter.keyboard.type('5\n');
-  await press('Fechar Conta', counter);
+  await atCounter.press('Fechar Conta');
   await counter.locator('::-p-aria([name="Pix"][role="radio"])').click();
   await counter.locator('::-p-aria(Quantidade de Calabresa)').fill('1');
-  await see('R$ 36,69', counter);
-  await press('Confirmar Pagamento', counter);
+  await atCounter.see('R$ 36,69');
+  await atCounter.press('Confirmar Pagamento');
   await expect.poll(async () => (await ordersOf(5))[0]!.total).toBe(66.7);
 
   await page.locator('::-p-aria(Valor Recebido)').fill('20000');
@@ -250,7 +249,7 @@ test('a waiter’s unsent order isn’t lost when a second browser tab changes a
   await press('Adicionar');
   const other = await page.browserContext().newPage();
   await other.goto(`${address}/comanda/table/4/menu`);
-  await see('Portuguesa', other);
+  await actionsOn(() => other).see('Portuguesa');
   await page.bringToFront();
   await press('Adicionar Portuguesa');
   await page.setOfflineMode(true);
@@ -258,7 +257,7 @@ test('a waiter’s unsent order isn’t lost when a second browser tab changes a
   await press('Enviar para Cozinha');
   await see('O pedido será enviado');
   await other.bringToFront();
-  await press('Adicionar Calabresa', other);
+  await actionsOn(() => other).press('Adicionar Calabresa');
   // Simulate a phone that closes the first tab to save memory, and loads it again later.
   await page.close();
   page = await other.browserContext().newPage();
@@ -406,7 +405,7 @@ test('if a waiter opens a table with a double tap, the second tap doesn’t mark
   for (const clickCount of [2, 3]) {
     await page.mouse.down({ clickCount });
     await page.mouse.up({ clickCount });
-    await page.locator('::-p-aria([name="Entregar Pedido"])').filter(isSettled).wait();
+    await element('Entregar Pedido').wait();
   }
   await press('Voltar');
   await see('Ocupadas');
@@ -422,7 +421,7 @@ test('a waiter can mark two orders of a table as served in quick succession', as
   const [first, second] = await page.$$('::-p-aria([name="Entregar Pedido"])');
   const place = await second!.boundingBox();
   await first!.click(); // ignored, because the page has only just appeared
-  await page.locator('::-p-aria([name="Entregar Pedido"])').filter(isSettled).wait();
+  await element('Entregar Pedido').wait();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
   await see('Entregue');

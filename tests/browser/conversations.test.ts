@@ -1,10 +1,10 @@
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startWhatsApp } from '@tests/peers/whatsapp';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -30,9 +30,8 @@ beforeAll(async () => {
 
 afterAll(() => Promise.all([whatsapp.close(), central.close()]));
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).filter(isSettled).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
-const message = () => page.locator('::-p-aria([name="Mensagem"][role="textbox"])');
+const { field, press, see } = actionsOn(() => page);
+const message = () => field('Mensagem');
 
 const write = (text: string) => whatsapp.write(MARINA, { text, name: 'Marina' });
 const answers = () =>

@@ -3,10 +3,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ChannelName, Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -39,13 +39,7 @@ async function fillMenu(): Promise<void> {
   colaId = (await ask('menu:createProduct', { ...counted, name: 'Cola', price: 6.5, needsPreparation: false })).id;
 }
 
-const open = (path: string, on = page) => on.evaluate((hash) => void (location.hash = hash), path);
-const press = (name: string, on = page) =>
-  on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
-/** Waits for a control. Use this instead of waiting for a success message, which a slow computer may miss. */
-const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
-const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
+const { field, open, press, pressKeys, pressWithControl, see, seeControl, seeFocus, type } = actionsOn(() => page);
 
 /**
  * Presses "Recuperar" in a toast. The pointer is moved over the toast first, so that it neither moves nor disappears.
@@ -58,24 +52,9 @@ async function recover(): Promise<void> {
 const SEARCH = 'Buscar produto... (Ctrl+F)';
 
 /** Waits until the named field has the focus without a click, types the text, and presses the keys. */
-async function type(name: string, text: string, ...keys: KeyInput[]): Promise<void> {
-  const hasFocus = (expected: string) => {
-    const control = document.activeElement as HTMLInputElement | null;
-    return control?.ariaLabel === expected || control?.labels?.[0]?.textContent === expected;
-  };
-  await page.waitForFunction(hasFocus, {}, name);
-  await page.keyboard.type(text);
-  await pressKeys(...keys);
-}
-
-async function pressKeys(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
-
-async function pressWithControl(key: KeyInput): Promise<void> {
-  await page.keyboard.down('Control');
-  await page.keyboard.press(key);
-  await page.keyboard.up('Control');
+async function typeInto(name: string, text: string, ...keys: KeyInput[]): Promise<void> {
+  await seeFocus(name);
+  await type(text, ...keys);
 }
 
 const stockOf = async (productId: number) => (await ask('menu:getProduct', productId))?.stockQuantity;
@@ -100,28 +79,28 @@ async function until(orderId: number, status: OrderStatus): Promise<void> {
 test('a counter sale can be entered and paid by keyboard', { timeout: 60_000 }, async () => {
   await open('/orders');
   await press('ABRIR CAIXA');
-  await type('PIN', '1234', 'Enter');
+  await typeInto('PIN', '1234', 'Enter');
   await see('Identificado como: Ana');
-  await type('Fundo de Troco (R$)', '10000', 'Enter');
+  await typeInto('Fundo de Troco (R$)', '10000', 'Enter');
   await seeControl('FECHAR CAIXA');
 
   // The search finds "Açaí" without its accents.
   await press('Novo Pedido');
   await press('Balcão');
-  await type(SEARCH, 'acai', 'Enter');
+  await typeInto(SEARCH, 'acai', 'Enter');
   await see('Selecione pelo menos 1 opção');
   expect(await findBarriers(page)).toEqual([]);
   await pressKeys('ArrowRight', 'Space', 'Tab');
-  await type('Bacon', '2', 'Enter');
+  await typeInto('Bacon', '2', 'Enter');
   await seeControl('Quantidade de X-Açaí');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await see(formatMoney(49));
   await field('Desconto').fill('450');
   expect(await findBarriers(page)).toEqual([]);
   await pressWithControl('Enter');
-  await type('Valor Recebido', '5000');
+  await typeInto('Valor Recebido', '5000');
   await see(formatMoney(5.5));
   await pressKeys('Enter', 'Enter');
   await see(`Troco: ${formatMoney(5.5)}`);
@@ -136,12 +115,12 @@ test('a counter sale can be entered and paid by keyboard', { timeout: 60_000 }, 
 
 test('typing 0 as a dish’s quantity takes only this dish out of the cart', async () => {
   await open('/pos');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
-  await type(SEARCH, 'acai', 'Enter');
+  await typeInto(SEARCH, 'acai', 'Enter');
   await see('Selecione pelo menos 1 opção');
   await pressKeys('ArrowRight', 'Space', 'Enter');
-  await type(SEARCH, ''); // waits until the closed dialog has returned the focus
+  await typeInto(SEARCH, ''); // waits until the closed dialog has returned the focus
   await field('Quantidade de Cola').click({ count: 3 });
   await pressKeys('0', 'Tab');
   await page.waitForSelector('[aria-label="Quantidade de Cola"]', { hidden: true });
@@ -151,9 +130,10 @@ test('typing 0 as a dish’s quantity takes only this dish out of the cart', asy
 
 test('an order from the counter can be prepared in the kitchen and then handed to the customer', async () => {
   const kitchen = await openPage(`${hub.url}#/kitchen`);
-  await see('Bem passada', kitchen);
-  await press('INICIAR PREPARO', kitchen);
-  await press('MARCAR COMO PRONTO', kitchen);
+  const inKitchen = actionsOn(() => kitchen);
+  await inKitchen.see('Bem passada');
+  await inKitchen.press('INICIAR PREPARO');
+  await inKitchen.press('MARCAR COMO PRONTO');
   await press('RETIRADO pedido 1');
   await until(1, 'delivered');
   expect(await stock()).toEqual([9, 8]); // the goods left the stock when they were sold, and not a second time
@@ -178,8 +158,8 @@ test('a cancelled sale changes neither the stock nor the register’s sums', asy
 test('staff who close the register see how much cash is missing', async () => {
   await ask('cash:saveSettings', { cashBlindMode: false });
   await press('FECHAR CAIXA');
-  await type('PIN', '1234', 'Enter');
-  await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
+  await typeInto('PIN', '1234', 'Enter');
+  await typeInto('Dinheiro em Mãos (R$)', '14400', 'Enter');
   await press('CONFIRMAR FECHAMENTO');
   await see('Conferência Detalhada');
   await see(formatMoney(-0.5));
@@ -189,10 +169,10 @@ test('staff who close the register see how much cash is missing', async () => {
 
 test('an unfinished delivery sale shows the customer’s current address when staff reopen it', async () => {
   await open('/pos?type=delivery');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
   await pressWithControl('Enter');
-  await type('Cliente para Entrega', '11 98765-4321');
+  await typeInto('Cliente para Entrega', '11 98765-4321');
   await press('+ CADASTRAR NOVO CLIENTE');
   await field('Nome').fill('José');
   expect(await findBarriers(page)).toEqual([]);
@@ -239,7 +219,7 @@ test('if the connection breaks during a sale, trying again creates no second ord
 test('staff who leave the sale page while an order is being sent still see the message that it was sent', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
   const isTold = see('Pedido enviado com sucesso!');
   await page.evaluate(() => {
@@ -258,7 +238,7 @@ test('staff who leave the sale page while an order is being sent still see the m
 
 test('if a notification moves under the mouse pointer just before a click, the click doesn’t close it', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
-  await type(SEARCH, 'cola', 'Enter');
+  await typeInto(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
   await pressKeys('Escape');
   await see('O pedido da mesa 1 não foi enviado');

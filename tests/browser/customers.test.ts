@@ -1,4 +1,5 @@
 import type { Invoke } from '@shared/channels';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -23,16 +24,14 @@ beforeAll(async () => {
   page = await openPage(`${restaurant.hub.url}#/customers`);
 }, 60_000);
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
-const type = (label: string, text: string) => page.locator(`::-p-aria([name="${label}"])`).fill(text);
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const { fill, press, see } = actionsOn(() => page);
 const find = async (search: string) => (await ask('customers:list', { search })).data[0]!;
 
 test('choosing a customer filter on page 2 shows page 1 of the matching customers', async () => {
   await see('15 na lista');
   await press('Próxima página');
   await see('Página 2 de 2');
-  await press('VIPs');
+  await press('VIPs', 'radio');
   await see('1 na lista');
   await see('Cliente 1');
   expect(await findBarriers(page)).toEqual([]);
@@ -45,7 +44,7 @@ test('the link in the birthday notice opens a list of the customers who have the
 });
 
 test('the button "Todos" removes the filter from the list of customers', async () => {
-  await press('Todos');
+  await press('Todos', 'radio');
   await see('Página 1 de 2');
   expect(await page.$$eval('tbody tr', (rows) => rows.length)).toBe(15);
 });
@@ -53,13 +52,13 @@ test('the button "Todos" removes the filter from the list of customers', async (
 test('saving a customer’s notes and address doesn’t undo a new name that was saved in another window meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
-  await type('Notas Internas', 'Sem cebola');
+  await fill('Notas Internas', 'Sem cebola');
   await press('Adicionar');
-  await type('Rua', 'Rua das Flores');
+  await fill('Rua', 'Rua das Flores');
   await press('Salvar Alterações');
   await see('Complete o novo endereço, ou cancele-o.');
-  await type('Nº', '10');
-  await type('Bairro', 'Centro');
+  await fill('Nº', '10');
+  await fill('Bairro', 'Centro');
   expect(await findBarriers(page)).toEqual([]);
 
   await ask('customers:update', { id, name: 'Dona Flor' });
@@ -72,8 +71,8 @@ test('saving a customer’s notes and address doesn’t undo a new name that was
 
 test('if staff add a customer whose phone number is already stored, the existing customer is renamed only after a confirmation', async () => {
   await press('Novo Cliente');
-  await type('Nome', 'Rui');
-  await type('Telefone', '(11) 90000-1003');
+  await fill('Nome', 'Rui');
+  await fill('Telefone', '(11) 90000-1003');
   await press('Cadastrar');
   await see('Este telefone já é de Cliente 3');
   expect(await findBarriers(page)).toEqual([]);

@@ -1,5 +1,6 @@
 import type { Invoke } from '@shared/channels';
 import { dayOf } from '@shared/utils/dates';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -32,17 +33,15 @@ async function sell(productName: string, price: number, paymentMethod: string): 
   return orderId;
 }
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
-/** Waits until the page shows all of these texts. Non-breaking spaces, as in "R$ 10,00", count as normal spaces. */
-async function see(...texts: string[]): Promise<void> {
+const { fill, openTab, press, see } = actionsOn(() => page);
+/** Waits until the page shows all of these texts. A text may be spread over several elements and lines. */
+async function seeLines(...texts: string[]): Promise<void> {
   const isShown = (wanted: string[]) => {
     const shown = document.body.innerText.replaceAll('\u00a0', ' ');
     return wanted.every((text) => shown.includes(text));
   };
   await page.waitForFunction(isShown, {}, texts);
 }
-const fill = (name: string, text: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`).fill(text);
 const textOf = (selector: string) => page.$eval(selector, (element) => (element as HTMLElement).innerText);
 
 test('a manager can confirm the sums of a closed cash session only with the right PIN', async () => {
@@ -83,7 +82,7 @@ test('an expense entered on the finance page can be deleted, but entries from th
   ]);
 
   await openTab('DRE / Visão Geral');
-  await see('Lucro / Prejuízo\nR$ 184,56');
+  await seeLines('Lucro / Prejuízo\nR$ 184,56');
   expect(await findBarriers(page)).toEqual([]);
 
   // Choosing another month doesn't change the figures until the filter is applied.
@@ -187,7 +186,7 @@ test('all reports show matching figures for the same sales', async () => {
   };
   for (const [tab, expected] of Object.entries(figures)) {
     await openTab(tab);
-    await see(...expected);
+    await seeLines(...expected);
     expect(await findBarriers(page)).toEqual([]);
   }
   await press('Ontem');
@@ -197,11 +196,11 @@ test('all reports show matching figures for the same sales', async () => {
 test('if the report for another day can’t be loaded, staff see an error instead of the figures shown before', async () => {
   await openTab('Vendas');
   await press('Hoje');
-  await see('Faturamento Total\nR$ 1.234,56');
+  await seeLines('Faturamento Total\nR$ 1.234,56');
   await hub.kill();
   await press('Atualizar');
-  await see('O que aparece abaixo é da última atualização e pode ter mudado.', 'R$ 1.234,56');
+  await seeLines('O que aparece abaixo é da última atualização e pode ter mudado.', 'R$ 1.234,56');
   await press('Ontem');
-  await see('Erro ao carregar dados do relatório', 'Tentar novamente');
+  await seeLines('Erro ao carregar dados do relatório', 'Tentar novamente');
   expect(await textOf('[role=tabpanel]')).not.toContain('1.234,56');
 });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import type { ChannelName, Channels } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage, startHub } from '@tests/support/hub';
 import type { Page } from 'puppeteer-core';
@@ -50,16 +51,11 @@ async function start(): Promise<Page> {
   return openPage(hub.url);
 }
 
-const press = (page: Page, button: string) => page.locator(`::-p-aria([name="${button}"][role="button"])`).click();
-const see = (page: Page, text: string) => page.locator(`::-p-text(${text})`).wait();
+const press = (page: Page, button: string) => actionsOn(() => page).press(button);
+const see = (page: Page, text: string) => actionsOn(() => page).see(text);
+const fill = (page: Page, field: string, text: string) => actionsOn(() => page).fill(field, text);
 const read = (page: Page, field: string) =>
   page.$eval(`::-p-aria([name="${field}"][role="textbox"])`, (input) => (input as HTMLInputElement).value);
-
-/** Replaces the text in a field. */
-async function fill(page: Page, field: string, text: string): Promise<void> {
-  await page.locator(`::-p-aria([name="${field}"][role="textbox"])`).click({ count: 3 });
-  await page.keyboard.sendCharacter(text);
-}
 
 async function arriveAt(page: Page, heading: string): Promise<void> {
   await page.locator(`::-p-aria([name="${heading}"][role="heading"])`).wait();

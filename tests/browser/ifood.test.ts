@@ -1,6 +1,7 @@
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -23,16 +24,7 @@ beforeAll(async () => {
 
 afterAll(() => Promise.all([ifood.close(), central.close()]));
 
-const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
-const press = (name: string) => element(name).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
-const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
-
-/** Replaces a field's text by typing, as staff do. */
-async function type(name: string, text: string): Promise<void> {
-  await element(name).click({ count: 3 });
-  await page.keyboard.type(text);
-}
+const { element, fill, press, see, seeToast } = actionsOn(() => page);
 
 test('ZarnFood connects to the iFood store that staff choose after entering the code from iFood’s page', async () => {
   await press('GERAR CÓDIGO DO SISTEMA');
@@ -50,19 +42,19 @@ test('ZarnFood connects to the iFood store that staff choose after entering the 
 });
 
 test('a commission that staff are typing stays in its field when another setting changes at the same time', async () => {
-  await press('Contas a Receber Automático');
-  await type('Taxa de Comissão (%)', '14,5');
+  await press('Contas a Receber Automático', 'switch');
+  await fill('Taxa de Comissão (%)', '14,5');
   await ask('ifood:updateSettings', { settings: { autoConfirm: true } });
   await page.keyboard.type('5');
-  await press('Taxa Pag. Online (%)');
+  await press('Taxa Pag. Online (%)', 'textbox');
   await expect.poll(() => ask('ifood:status')).toMatchObject({ settings: { commissionFeePercent: '14.55' } });
   expect(await findBarriers(page)).toEqual([]);
 });
 
 test('a typed commission is saved when staff press Enter, or leave the page with a shortcut', async () => {
-  await type('Taxa de Comissão (%)', '12,5\n');
+  await fill('Taxa de Comissão (%)', '12,5\n');
   await expect.poll(() => ask('ifood:status')).toMatchObject({ settings: { commissionFeePercent: '12.5' } });
-  await type('Taxa de Comissão (%)', '13,5');
+  await fill('Taxa de Comissão (%)', '13,5');
   await page.keyboard.down('Control');
   await page.keyboard.press('b');
   await page.keyboard.up('Control');
@@ -138,7 +130,7 @@ test('staff can propose a refund to the customer, but none above the amount that
   await press('PROPOR REEMBOLSO');
   await element('Valor da Proposta (R$)').fill('20,01');
   await see('Valor acima do permitido');
-  await type('Valor da Proposta (R$)', '15,90');
+  await fill('Valor da Proposta (R$)', '15,90');
   await press('Confirmar Proposta');
   await seeToast('Proposta de reembolso enviada!');
   await see('Aguardando resposta do cliente');
@@ -153,7 +145,7 @@ test('staff can still accept a customer’s cancellation request after the custo
     .toMatch(/REJECTED_BY/);
   await see('O cliente recusou sua proposta. Envie uma nova proposta');
   await press('ACEITAR (SELECIONAR MOTIVO)');
-  await press('Outros Motivos');
+  await press('Outros Motivos', 'radio');
   ifood.behave(`/order/v1.0/disputes/${dispute.id}/accept`, { slow: 1500 }, 1);
   await press('Confirmar Aceite');
   await press('Cancelar');

@@ -1,9 +1,9 @@
 import type { Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
+import { actionsOn, isSettled } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -25,8 +25,8 @@ async function sell(productName: string): Promise<number> {
 
 const move = (id: number, status: OrderStatus) => ask('orders:updateStatus', { id, status });
 const statusOf = async (id: number) => (await ask('orders:get', id))?.status;
-const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'));
-const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
+const openKitchen = (on: Page) => actionsOn(() => on).open('/kitchen');
+const see = (on: Page, text: string) => actionsOn(() => on).see(text);
 const cardOf = (id: number) => `#pedido-${id}`;
 
 test('on the kitchen display, a double click on an order’s button moves the order only one step', async () => {

@@ -1,9 +1,9 @@
 import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
-import type { KeyInput, Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
 type Answers = { [C in keyof Channels]?: ReturnType<Channels[C]> };
@@ -68,9 +68,7 @@ async function sell(orders: number): Promise<void> {
   await Promise.all(Array.from({ length: orders }, () => ask('orders:create', { order, items, silent: true })));
 }
 
-const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
-const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const { element, open, pressWithControl, see } = actionsOn(() => page);
 const isOn = (name: string) =>
   page.$eval(`[role=switch][aria-label="${name}"]`, (control) => control.getAttribute('aria-checked') === 'true');
 
@@ -185,12 +183,6 @@ test('toasts never cover a button, even in browsers that don’t support CSS anc
   await page.reload();
 });
 
-const pressWithControl = async (key: KeyInput) => {
-  await page.keyboard.down('Control');
-  await page.keyboard.press(key);
-  await page.keyboard.up('Control');
-};
-
 test('Ctrl+B opens the orders page, but does nothing while a dialog is open', async () => {
   await element('Novo Cliente').click();
   await page.locator('[role=dialog] input').fill('Maria');
@@ -206,7 +198,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
 
 test('keyboard shortcuts still work after staff have opened and closed a filter', async () => {
   await open('/orders');
-  await element('Canal').filter(isSettled).click();
+  await element('Canal').click();
   await page.waitForSelector('[role=listbox]');
   await page.keyboard.press('Escape');
   await pressWithControl('k');
@@ -349,7 +341,7 @@ test('pressing "Atender" on a guest’s call for a waiter opens the guest’s ta
   await ask('tables:create', { number: 4 });
   await ask('tables:create', { number: 2 });
   await send('table:call', { id: 1, tableNumber: 4, type: 'WAITER', reason: 'Talheres' });
-  await element('Atender Mesa').filter(isSettled).click();
+  await element('Atender Mesa').click();
   await see('Nenhum item consumido');
   await see('Mesa 4');
   await page.keyboard.press('Escape');

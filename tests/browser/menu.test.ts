@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { makeSupportModeKey } from '@renderer/stores/support-mode-store';
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -22,10 +23,7 @@ beforeAll(async () => {
 
 afterAll(() => central.close());
 
-const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const fill = (name: string, text: string) => element(name).fill(text);
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const { element, fill, press, see } = actionsOn(() => page);
 
 async function drag(name: string, ontoName: string) {
   const [from, to] = await Promise.all(

@@ -1,6 +1,7 @@
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startNinefood } from '@tests/peers/ninefood';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -22,9 +23,7 @@ beforeAll(async () => {
 
 afterAll(() => Promise.all([ninefood.close(), central.close()]));
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
-const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
+const { press, see, seeToast } = actionsOn(() => page);
 
 test('an owner who has two stores at 99Food chooses the one to pair with ZarnFood', async () => {
   await press('CONECTAR COM 99FOOD');

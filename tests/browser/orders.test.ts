@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import type { Invoke } from '@shared/channels';
 import type { CreateOrderRequest } from '@shared/channels/orders';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
@@ -29,12 +29,10 @@ async function createOrder(order: Partial<CreateOrderRequest['order']> = {}): Pr
 }
 
 const stored = (id: number) => ask('orders:get', id);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-const see = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
+const { press, seeControl, seeToast } = actionsOn(() => page);
 /** Waits until the order's card has disappeared from the board. */
 const isGone = (id: number) =>
   page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
-const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
 test('staff can move a pickup order through all steps on the order board, and take the payment at the end', async () => {
   const id = await createOrder({ externalCustomerName: 'João' });
@@ -43,7 +41,7 @@ test('staff can move a pickup order through all steps on the order board, and ta
   await press(`PRONTO pedido ${id}`);
   await press(`RETIRADO pedido ${id}`);
 
-  await see('Receber Pagamento');
+  await seeControl('Receber Pagamento');
   expect(await findBarriers(page)).toEqual([]);
   await page.locator('::-p-aria([name="Desconto"])').fill('2,50');
   await page.locator('::-p-aria([name="Valor Recebido"])').fill('50,00');
@@ -58,7 +56,7 @@ test('staff can move a pickup order through all steps on the order board, and ta
 
   await press('Histórico de Pedidos');
   await page.locator(`tr ::-p-text(#${id})`).click();
-  await see('Linha do Tempo');
+  await seeControl('Linha do Tempo');
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('Escape');
   await page.waitForFunction(() => document.querySelectorAll('[role=dialog]').length === 1);
@@ -79,11 +77,11 @@ test('an order that staff cancel disappears from the board', async () => {
 test('staff see an error if they move an order to its next step after it was cancelled in another window', async () => {
   const id = await createOrder({ orderType: 'delivery' });
   await press(`Abrir pedido ${id}`);
-  await see('Linha do Tempo');
+  await seeControl('Linha do Tempo');
   await ask('orders:cancel', { id, reason: 'No outro caixa' });
   await page.locator('::-p-xpath(//button[contains(., "Avançar para")])').click();
   await seeToast('O status deste pedido já tinha mudado. Atualize a tela e confira.');
-  await see('Linha do Tempo');
+  await seeControl('Linha do Tempo');
   expect((await stored(id))?.status).toBe('cancelled');
   await page.keyboard.press('Escape');
 });
@@ -91,8 +89,8 @@ test('staff see an error if they move an order to its next step after it was can
 test('if an order’s card has just moved under the mouse pointer, a click on it is ignored, but a key press is not', async () => {
   const older = await createOrder({ status: 'new' });
   const newer = await createOrder({ status: 'new' });
-  await see(`CONFIRMAR pedido ${older}`);
-  await see(`CONFIRMAR pedido ${newer}`);
+  await seeControl(`CONFIRMAR pedido ${older}`);
+  await seeControl(`CONFIRMAR pedido ${newer}`);
   await page.evaluate(async (first) => {
     const button = document.querySelector<HTMLElement>(`[aria-label="CONFIRMAR pedido ${first}"]`)!;
     const { left, top } = button.getBoundingClientRect();
@@ -101,12 +99,12 @@ test('if an order’s card has just moved under the mouse pointer, a click on it
     const under = document.elementFromPoint(left + 5, top + 5)!;
     under.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
   }, newer);
-  await see(`PREPARAR pedido ${newer}`);
+  await seeControl(`PREPARAR pedido ${newer}`);
   expect((await stored(older))?.status).toBe('new');
   // A key press is never ignored, even right after the card has moved: it always applies to the focused card.
   await page.focus(`[aria-label="CONFIRMAR pedido ${older}"]`);
   await page.keyboard.press('Enter');
-  await see(`PREPARAR pedido ${older}`);
+  await seeControl(`PREPARAR pedido ${older}`);
   for (const id of [older, newer]) await ask('orders:cancel', { id, reason: 'Teste' });
   await isGone(older);
   await isGone(newer);
@@ -117,7 +115,7 @@ async function openPaymentOnDelivery(): Promise<number> {
   const id = await createOrder({ orderType: 'delivery', status: 'delivering', paymentMethod: 'card_delivery' });
   await press(`Abrir pedido ${id}`);
   await press('Avançar para Entregue');
-  await see('Receber Pagamento');
+  await seeControl('Receber Pagamento');
   return id;
 }
 
@@ -156,7 +154,7 @@ test('a new order appears quickly on the order board even if 200 other orders ar
   // A new order must appear quickly. The limit is generous, because other tests may slow down this computer.
   const start = Date.now();
   const id = await createOrder({ externalCustomerName: 'Último Cliente' });
-  await see(`Abrir pedido ${id}`);
+  await seeControl(`Abrir pedido ${id}`);
   expect(Date.now() - start).toBeLessThan(10_000);
 
   await page.locator('input[aria-label^="Buscar por cliente"]').fill('Último');

@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { tabPath } from '@renderer/pages/Settings/tab-path';
+import { actionsOn } from '@tests/support/actions';
 import { openPage, startHub } from '@tests/support/hub';
 import { openRestaurant, type Restaurant } from '@tests/support/restaurant';
 import { SerialPrinter } from '@tests/support/serial-printer';
@@ -22,7 +23,7 @@ beforeAll(async () => {
   page = await openPage(`${restaurant.hub.url}#${tabPath('Impressão')}`);
 }, 60_000);
 
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const { see } = actionsOn(() => page);
 
 async function sell(): Promise<void> {
   const items = [{ productId: null, productName: 'Pizza', unitPrice: 40, quantity: 1 }];

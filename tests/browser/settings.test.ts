@@ -1,10 +1,10 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { SETTINGS_GROUPS } from '@renderer/pages/Settings/tabs';
 import type { Invoke } from '@shared/channels';
 import type { OpeningHours } from '@shared/types/opening-hours';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -30,17 +30,11 @@ beforeAll(async () => {
 
 afterAll(() => void directory.close());
 
-async function open(tab: string): Promise<void> {
-  await page.evaluate((path) => (location.hash = path), tabPath(tab));
-  await page.locator(`::-p-xpath(//h1[contains(., "${tab}")])`).wait();
-}
-
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
-const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
+const { fill, openSettings, press, seeToast } = actionsOn(() => page);
 
 test('a typed postal code fills in the restaurant’s address', async () => {
   await ask('restaurant:update', { addressZip: '99999-9999' });
-  await open('Restaurante');
+  await openSettings('Restaurante');
   await press('Salvar Dados do Restaurante');
   await seeToast('deve conter 8 dígitos');
   await page.locator('input[name=addressZip]').fill('01310-100');
@@ -54,14 +48,10 @@ test('a typed postal code fills in the restaurant’s address', async () => {
 test('a street that staff type while its postal code is looked up stays in its field', async () => {
   let answer!: () => void;
   answering = new Promise((resolve) => (answer = resolve));
-  const type = async (name: string, text: string) => {
-    await page.locator(`input[name=${name}]`).click({ count: 3 });
-    await page.keyboard.type(text);
-  };
   const read = (name: string) => page.$eval(`input[name=${name}]`, (input) => (input as HTMLInputElement).value);
-  await type('addressNeighborhood', 'Centro');
-  await type('addressZip', '01419001');
-  await type('addressStreet', 'Alameda Santos');
+  await fill('Bairro', 'Centro');
+  await fill('CEP do Restaurante (Obrigatório)', '01419001');
+  await fill('Logradouro (Rua)', 'Alameda Santos');
   answer();
   await expect.poll(() => read('addressNeighborhood')).toBe('Bela Vista');
   expect(await read('addressStreet')).toBe('Alameda Santos');
@@ -70,7 +60,7 @@ test('a street that staff type while its postal code is looked up stays in its f
 
 test('closing the restaurant on Sundays doesn’t close it on other days', async () => {
   await page.reload(); // closes the last test's toast, which has the same text as the one that this test waits for
-  await press('Domingo: aberto');
+  await press('Domingo: aberto', 'switch');
   await press('Salvar Dados do Restaurante');
   await seeToast('Configurações do restaurante salvas');
   const { openingHours } = (await ask('restaurant:get'))!;
@@ -96,17 +86,17 @@ test('opening hours aren’t saved while one of them is no time, and the typed t
 
 test('when staff switch to delivery fees by district, the fixed fee and the fees by distance stay stored', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
-  await open('Operações');
+  await openSettings('Operações');
   await press('Salvar Configurações de Operação');
   await expect
     .poll(() => ask('digitalMenu:getDeliveryConfig'))
     .toMatchObject({ mode: 'fixed', fee: 6, maxRadiusKm: 5 });
-  await press('Por Bairro');
+  await press('Por Bairro', 'radio');
   await page.locator('::-p-aria([name="Nome do Bairro"])').fill(' Centro ');
   await page.keyboard.press('Enter');
   await page.locator('aside a[href="#/orders"]').click();
   await press('Continuar Editando');
-  await press('Taxa (R$)');
+  await press('Taxa (R$)', 'textbox');
   await page.keyboard.type('5');
   await page.keyboard.press('Backspace'); // a deleted fee adds no district, and doesn't keep staff from saving
   await press('Salvar Configurações de Operação');
@@ -148,13 +138,12 @@ test.each([
 ] as const)(
   'saving the delivery fees also saves a %s that staff have typed but not added',
   async (_, { mode, place: [placeField, place], fee: [feeField, missingFee], saved }) => {
-    const element = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
     await page.reload(); // closes the last test's toast
-    await press(mode);
-    await element(placeField).fill(place);
+    await press(mode, 'radio');
+    await fill(placeField, place);
     await press('Salvar Configurações de Operação');
     await seeToast(missingFee);
-    await element(feeField).fill('700');
+    await fill(feeField, '700');
     await press('Salvar Configurações de Operação');
     await seeToast('Configurações de operações e entrega salvas');
     expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject(saved);
@@ -166,8 +155,7 @@ test.each([
 const signInAsRui = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
 
 test('a new team member can sign in with their PIN', async () => {
-  const fill = (field: string, text: string) => page.locator(`::-p-aria([name="${field}"][role="textbox"])`).fill(text);
-  await open('Equipe & Comanda');
+  await openSettings('Equipe & Comanda');
   await press('Adicionar Usuário');
   await fill('Nome do Colaborador', 'Rui');
   await press('Salvar Acesso');
@@ -181,8 +169,8 @@ test('a new team member can sign in with their PIN', async () => {
 test('a team member who is set to inactive can’t sign in any more', async () => {
   await press('Editar Rui');
   expect(await findBarriers(page)).toEqual([]);
-  await press('Status');
-  await press('Inativo');
+  await press('Status', 'combobox');
+  await press('Inativo', 'option');
   await press('Salvar Acesso');
   await seeToast('Membro da equipe atualizado');
   expect(await signInAsRui()).toMatchObject({ success: false });
@@ -197,13 +185,13 @@ test('a team member can be removed', async () => {
 });
 
 test('settings for printing and notifications are saved as soon as they are switched', async () => {
-  await open('Impressão');
-  await press('Imprimir na Cozinha');
+  await openSettings('Impressão');
+  await press('Imprimir na Cozinha', 'switch');
   await seeToast('Impressão de cozinha atualizada');
   expect(await ask('ai:getConfig')).toMatchObject({ global_auto_print_kitchen: true });
 
-  await open('Notificações');
-  await press('Aniversariantes');
+  await openSettings('Notificações');
+  await press('Aniversariantes', 'switch');
   await seeToast('Configurações salvas');
   expect(await ask('notifications:getConfig')).toMatchObject({
     sounds: true,
@@ -213,7 +201,7 @@ test('settings for printing and notifications are saved as soon as they are swit
 });
 
 test('a backup that staff have just made appears in the list of backups', async () => {
-  await open('Backup e Manutenção');
+  await openSettings('Backup e Manutenção');
   await press('Fazer Cópia Agora');
   await page.locator('::-p-aria([name="Remover backup"])').wait();
   expect(await ask('backup:list')).toHaveLength(1);
@@ -231,7 +219,7 @@ test('a backup is deleted only after a confirmation', async () => {
 test.each(SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name)))(
   'the settings tab "%s" has no accessibility problems',
   async (name) => {
-    await open(name);
+    await openSettings(name);
     await page.waitForFunction(() => !document.body.innerText.includes('Carregando'));
     expect(await findBarriers(page)).toEqual([]);
   },

@@ -3,11 +3,12 @@ import { join } from 'node:path';
 
 import type { Invoke } from '@shared/channels';
 import type { Product } from '@shared/types/records';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { invoiceXml } from '@tests/support/invoice';
 import { openRestaurant } from '@tests/support/restaurant';
-import type { ElementHandle, KeyInput, Page } from 'puppeteer-core';
+import type { ElementHandle, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
@@ -26,20 +27,7 @@ beforeAll(async () => {
 
 const named = (name: string, role: string, on: Page | ElementHandle = page) =>
   on.waitForSelector(`::-p-aria([name="${name}"][role="${role}"])`).then((found) => found!);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
-
-async function type(text: string, ...keys: KeyInput[]): Promise<void> {
-  await page.keyboard.type(text);
-  for (const key of keys) await page.keyboard.press(key);
-}
-
-/** Replaces the text in a field. */
-async function retype(name: string, text: string): Promise<void> {
-  await (await named(name, 'textbox')).click({ count: 3 });
-  await type(text);
-}
+const { fill, openTab, press, see, seeFocus, type } = actionsOn(() => page);
 
 async function choose(product: string, field: string): Promise<void> {
   await (await named(field, 'combobox')).click();
@@ -47,16 +35,6 @@ async function choose(product: string, field: string): Promise<void> {
   await page.locator(`[role=option] ::-p-text(${product})`).wait();
   await type('', 'Enter');
 }
-
-const seeFocus = (name: string) =>
-  page.waitForFunction(
-    (expected) => {
-      const control = document.activeElement as HTMLInputElement | null;
-      return control?.ariaLabel === expected || control?.labels?.[0]?.textContent?.replace(' *', '') === expected;
-    },
-    {},
-    name,
-  );
 
 const sell = (quantity: number) =>
   ask('orders:create', {
@@ -104,10 +82,10 @@ test('if the goods of an imported invoice arrive in two parts, each part is adde
   expect(await findBarriers(page)).toEqual([]);
   await press('Efetivar Entrada e Criar Pedido');
 
-  await retype('Recebendo agora de Cola lata', '1.000');
+  await fill('Recebendo agora de Cola lata', '1.000');
   await press('Confirmar Entrada');
   await see('No máximo 24');
-  await retype('Recebendo agora de Cola lata', '10');
+  await fill('Recebendo agora de Cola lata', '10');
   // Move the focus through the cost field. Its value has more decimals than the field shows, and must not be rounded.
   await type('', 'Tab', 'Tab');
   expect(await findBarriers(page)).toEqual([]);
@@ -193,7 +171,7 @@ test('when a product runs low, staff can order more of it from its preferred sup
   expect(await findBarriers(page)).toEqual([]);
   await press('Fechar');
   await see('1 de 1 itens selecionados para reposição.');
-  await retype('Quantidade a comprar de Cola lata', '48');
+  await fill('Quantidade a comprar de Cola lata', '48');
   await press('Gerar Rascunhos de Pedido');
   await page.locator('tbody ::-p-text(Rascunho)').wait();
   const [draft] = (await ask('purchase:list', { status: 'draft' })).orders;
@@ -288,11 +266,11 @@ test('if an invoice lists boxes of cans, the number of single cans is added to t
   await press('Confirmar Entrada');
   await see('Receber sem converter a unidade?');
   await type('', 'Escape');
-  await retype('Quantos un há em 1 CX', '12');
+  await fill('Quantos un há em 1 CX', '12');
   await press('Converter');
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido está em CX'));
   // If staff empty the cost field, the cost in the purchase order is used instead of 0.
-  await retype('Custo unitário de Cola lata', '');
+  await fill('Custo unitário de Cola lata', '');
   await type('', 'Backspace');
   await press('Confirmar Entrada');
   await see('Recebimento registrado');

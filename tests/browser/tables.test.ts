@@ -1,8 +1,8 @@
 import type { Invoke } from '@shared/channels';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import { isSettled } from '@tests/support/settled';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -23,52 +23,29 @@ beforeAll(async () => {
   page = await openPage(restaurant.hub.url);
 }, 60_000);
 
-const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
-const control = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
-const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-/** Waits until the page shows this text. Money on the page has a non-breaking space after "R$". */
-const see = (text: string) => page.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
-
-async function type(...keys: KeyInput[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
-
-async function pressWithControl(key: KeyInput): Promise<void> {
-  await page.keyboard.down('Control');
-  await type(key);
-  await page.keyboard.up('Control');
-}
+const { element, field, open, press, pressKeys, pressWithControl, see, seeControl, seeFocus } = actionsOn(() => page);
 
 /** Opens a table with the keyboard: its number selects its card, Enter opens it. */
 async function goTo(number: KeyInput): Promise<void> {
   await page.waitForSelector('[role=dialog]', { hidden: true });
-  await type(number, 'Enter');
+  await pressKeys(number, 'Enter');
   await page.locator(`[role=dialog] h2 ::-p-text(Mesa ${number})`).wait();
 }
-
-/** Waits until a field has the focus, so that the next keys are typed into it. */
-const waitForField = (label: string) =>
-  page.waitForFunction(
-    (name) => (document.activeElement as HTMLInputElement).labels?.[0]?.textContent === name,
-    {},
-    label,
-  );
 
 test(
   'guests who have paid a part of their bill and then change tables pay only the rest',
   { timeout: 60_000 },
   async () => {
     await open('/tables');
-    await control('Mesa 5, Disponível').wait();
+    await seeControl('Mesa 5, Disponível');
     expect(await findBarriers(page)).toEqual([]);
     await goTo('5');
     await press('Novo Pedido');
     await field('Buscar produto... (Ctrl+F)').fill('cola');
-    await type('Enter');
-    await control('Quantidade de Cola').wait();
+    await pressKeys('Enter');
+    await seeControl('Quantidade de Cola');
     await pressWithControl('Enter');
-    await control('Mesa 5, Ocupada, R$\u00a06,50, 0min').wait();
+    await seeControl('Mesa 5, Ocupada, R$\u00a06,50, 0min');
     await goTo('5');
 
     // While the table is open on the screen, a waiter adds another order.
@@ -81,8 +58,8 @@ test(
     // One guest pays a third of the pizza. The cashier presses the button twice, but only one payment is recorded.
     await press('Fechar Conta');
     await see('R$ 41,25');
-    await waitForField('Valor Recebido');
-    await type('p', 'i', '3', 'ArrowDown', 'Space');
+    await seeFocus('Valor Recebido');
+    await pressKeys('p', 'i', '3', 'ArrowDown', 'Space');
     await see('R$ 9,16');
     expect(await findBarriers(page)).toEqual([]);
     await page.$eval('[role=dialog] [type=submit]', async (button) => {
@@ -99,7 +76,7 @@ test(
     await see('Pago: 1/3');
     await page.locator('li ::-p-text(Cola)').wait();
     await page.focus('[aria-label="Devolver item"]');
-    await type('Enter');
+    await pressKeys('Enter');
     await press('Confirmar Devolução');
     await see('Informe o motivo da devolução');
     await field('Motivo da Devolução (Obrigatório)').fill('Veio quente');
@@ -108,33 +85,33 @@ test(
     await see('Consumo da Mesa (1 itens)');
     await page.waitForSelector('textarea', { hidden: true });
     await pressWithControl('Enter'); // works although the focused button is gone
-    await waitForField('Valor Recebido');
+    await seeFocus('Valor Recebido');
     await press('Voltar');
 
     await press('Dividir');
     await see('Cada pessoa paga');
-    await type('Escape'); // closes the table with all its dialogs
+    await pressKeys('Escape'); // closes the table with all its dialogs
     await page.waitForSelector('[role=dialog]', { hidden: true });
     await page.locator('[data-number="5"]').click();
     await press('Transferir');
-    await control('7 Livre').click();
+    await element('7 Livre').click();
     await press('Transferir para Mesa 7');
-    await control('Mesa 5, Disponível').wait();
+    await seeControl('Mesa 5, Disponível');
 
     await goTo('7');
     await press('Fechar Conta');
     await see('R$ 24,94');
-    await waitForField('Valor Recebido');
+    await seeFocus('Valor Recebido');
     await page.keyboard.type('2000');
     await see('Faltam');
     await see('R$ 4,94');
     await field('Valor Recebido').click();
     await page.keyboard.type('3000'); // replaces the first amount
     await see('Troco a devolver');
-    await type('Enter');
+    await pressKeys('Enter');
     await see('Troco: R$ 5,06');
     await press('Liberar Mesa');
-    await control('Mesa 7, Disponível').wait();
+    await seeControl('Mesa 7, Disponível');
 
     const register = await ask('cash:current', { full: true });
     expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
@@ -147,17 +124,17 @@ test('by keyboard, staff take two guests’ payments as typed, and Enter among t
   await page.locator('[data-number="9"]').click();
   await see('Consumo da Mesa (2 itens)');
   await pressWithControl('Enter');
-  await waitForField('Valor Recebido');
+  await seeFocus('Valor Recebido');
   await page.click('[aria-label="Quantidade de Cerveja"]', { count: 2 });
-  await type('Backspace', '0', ',', '5', 'Enter', 'i', 'Space', 'Enter');
+  await pressKeys('Backspace', '0', ',', '5', 'Enter', 'i', 'Space', 'Enter');
   await pressWithControl('Enter');
-  await type('p', 'Enter');
+  await pressKeys('p', 'Enter');
 
   await see('R$ 71,50');
   await page.waitForSelector('[role=dialog][aria-busy]', { hidden: true });
-  await type('i', 'd', '2', 'i', 'd');
+  await pressKeys('i', 'd', '2', 'i', 'd');
   await page.keyboard.type('20000');
-  await type('i', 'd', 'Enter'); // the letter must not replace the amount
+  await pressKeys('i', 'd', 'Enter'); // the letter must not replace the amount
   await see('Troco: R$ 128,50');
   const payments = (await ask('orders:list')).filter(
     ({ tableNumber, isBillPayment }) => tableNumber === 9 && isBillPayment,
@@ -166,14 +143,14 @@ test('by keyboard, staff take two guests’ payments as typed, and Enter among t
     ['cash', 71.5],
     ['pix', 5.5],
   ]);
-  await type('Escape');
+  await pressKeys('Escape');
 });
 
 test('a table’s order is refused while the register is closed, and can be sent after the register was opened', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });
   await closeRegister();
   await open('/tables');
-  await control('Mesa 3, Disponível').click();
+  await element('Mesa 3, Disponível').click();
   await press('Novo Pedido');
   await see('O caixa está fechado. Abra o caixa para realizar vendas.');
   await see('Identifique-se');
@@ -182,8 +159,8 @@ test('a table’s order is refused while the register is closed, and can be sent
   await see('Caixa aberto com sucesso!');
   await press('Novo Pedido');
   await field('Buscar produto... (Ctrl+F)').fill('cola');
-  await type('Enter');
-  await control('Quantidade de Cola').wait();
+  await pressKeys('Enter');
+  await seeControl('Quantidade de Cola');
 
   await closeRegister();
   await pressWithControl('Enter');
@@ -192,7 +169,7 @@ test('a table’s order is refused while the register is closed, and can be sent
   await see('O pedido da mesa 3 não foi enviado');
   await ask('cash:open', { pin: '1234' });
   await press('Recuperar');
-  await control('Quantidade de Cola').wait();
+  await seeControl('Quantidade de Cola');
   await pressWithControl('Enter');
   await see('Pedido enviado com sucesso!');
   expect(await ask('tables:getOrders', 3)).toMatchObject([{ total: 6.5 }]);
@@ -205,7 +182,7 @@ test('a new table can be renamed', async () => {
   await field('Identificador (Label)').click({ count: 3 });
   await page.keyboard.type('Varanda');
   expect(await findBarriers(page)).toEqual([]);
-  await type('Enter');
+  await pressKeys('Enter');
   await see('Varanda');
 });
 
@@ -237,9 +214,9 @@ test('staff can save the QR codes of chosen tables as pictures in a ZIP file', a
 
 test('a table that staff drag on the map stays at its new place', async () => {
   await open('/tables');
-  await control('Mapa').click();
+  await element('Mapa').click();
   await press('Editar Layout');
-  const handle = await control('Mover a mesa 13').waitHandle();
+  const handle = await element('Mover a mesa 13').waitHandle();
   const { x, y } = await handle.clickablePoint();
   await page.mouse.move(x, y);
   await page.mouse.down();
@@ -248,7 +225,7 @@ test('a table that staff drag on the map stays at its new place', async () => {
   await page.mouse.up();
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Layout');
-  await control('Editar Layout').wait();
+  await seeControl('Editar Layout');
   const table = (await ask('tables:list')).find(({ number }) => number === 13);
   expect(table).toMatchObject({ label: 'Varanda', posX: 390, posY: 360 });
 });

@@ -1,5 +1,5 @@
-import { tabPath } from '@renderer/pages/Settings/tab-path';
 import type { Invoke } from '@shared/channels';
+import { actionsOn } from '@tests/support/actions';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
@@ -16,25 +16,16 @@ beforeAll(async () => {
   page = await openPage(restaurant.hub.url);
 }, 60_000);
 
-async function open(path: string): Promise<void> {
-  await page.evaluate((hash) => (location.hash = hash), path);
-}
-const openTab = async (tab: string) => {
-  await open(tabPath(tab));
-  await page.locator(`::-p-xpath(//h1[contains(., "${tab}")])`).wait();
-};
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
-const type = (label: string, text: string) => page.locator(`::-p-aria([name="${label}"][role="textbox"])`).fill(text);
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const { fill, open, openSettings, press, see } = actionsOn(() => page);
 const valueOf = (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value);
 
 test('saving the restaurant’s name keeps the phone number and the opening hours that another window has changed meanwhile', async () => {
   const day = { open: '18:00', close: '23:00', active: true };
   const week = Object.fromEntries(['seg', 'ter', 'qua', 'qui', 'sex', 'sab', 'dom'].map((name) => [name, day]));
   await ask('restaurant:update', { name: 'Cantina', addressZip: '01310100', openingHours: JSON.stringify(week) });
-  await openTab('Restaurante');
+  await openSettings('Restaurante');
   await page.locator('input[name=name]').fill('Cantina da Ana');
-  await press('Domingo: aberto');
+  await press('Domingo: aberto', 'switch');
 
   const meanwhile = { ...week, seg: { ...day, active: false } };
   await ask('restaurant:update', { phone: '1133330000', openingHours: JSON.stringify(meanwhile) });
@@ -50,8 +41,8 @@ test('saving the restaurant’s name keeps the phone number and the opening hour
 
 test('saving the service fee keeps the delivery fees that another window has changed meanwhile', async () => {
   await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 7, zones: [{ bairro: 'Centro', taxa: 4 }] });
-  await openTab('Operações');
-  await type('Taxa de Serviço (%)', '12');
+  await openSettings('Operações');
+  await fill('Taxa de Serviço (%)', '12');
   await ask('digitalMenu:saveDeliveryConfig', { fee: 9, zones: [{ bairro: 'Savassi', taxa: 6 }] }, 'changes');
   await ask('restaurant:update', { minOrderValue: 20 });
   await press('Salvar Configurações de Operação');
@@ -86,7 +77,7 @@ test('if two windows each switch off a different coupon, both coupons stay off',
     { ...coupon, id: '1', code: 'SEXTOU' },
     { ...coupon, id: '2', code: 'NATAL' },
   ]);
-  await openTab('Cardápio Digital');
+  await openSettings('Cardápio Digital');
   await see('2 de 2 ativos');
   await ask('digitalMenu:saveCoupons', [{ id: '1', active: false }], 'changes');
   await see('1 de 2 ativos');
@@ -98,9 +89,9 @@ test('if two windows each switch off a different coupon, both coupons stay off',
 test('a team member who was deactivated in one window stays inactive when another window renames them', async () => {
   const added = await ask('comanda:addWaiter', { name: 'Rui', pin: '4321' });
   if (!added.success) throw new Error(added.error);
-  await openTab('Equipe & Comanda');
+  await openSettings('Equipe & Comanda');
   await press('Editar Rui');
-  await type('Nome do Colaborador', 'Rui Lima');
+  await fill('Nome do Colaborador', 'Rui Lima');
   await ask('comanda:updateWaiter', { id: added.id, data: { active: false } });
   await press('Salvar Acesso');
   await see('Membro da equipe atualizado');
@@ -108,8 +99,8 @@ test('a team member who was deactivated in one window stays inactive when anothe
 });
 
 test('saving the register’s settings doesn’t undo a change to the cash report’s settings that was made in another window', async () => {
-  await openTab('Caixa');
-  await press('Modo Cego no Fechamento');
+  await openSettings('Caixa');
+  await press('Modo Cego no Fechamento', 'switch');
   await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });
   await press('Salvar Configurações');
   await see('Configurações salvas!');
@@ -129,7 +120,7 @@ test('saving a dish’s description keeps the price and the options that another
   });
   await open('#/menu');
   await press('Editar produto');
-  await type('Descrição', 'Com cebola');
+  await fill('Descrição', 'Com cebola');
   await ask('menu:updateProduct', { id, price: 45, extraGroups: [{ name: 'Borda', items: [] }] }, 'changes');
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
@@ -144,7 +135,7 @@ test('when a customer’s address is changed in another window, an open delivery
   const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
   const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
   await open('#/pos?type=delivery');
-  await type('Cliente para Entrega', 'Bia');
+  await fill('Cliente para Entrega', 'Bia');
   await page.locator('li ::-p-text(Bia)').click();
   await see('Rua Velha');
   await ask('customers:update', { id, addresses: JSON.stringify([current]) });

@@ -1,5 +1,6 @@
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
+import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -20,10 +21,7 @@ beforeAll(async () => {
 
 afterAll(() => central.close());
 
-const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
-const press = (name: string) => element(name).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
-const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
+const { element, press, see, seeToast } = actionsOn(() => page);
 
 test('a new coupon appears on the web menu at once', async () => {
   await see(`/cardapio/${central.accounts[0]!.slug}`);
@@ -59,7 +57,7 @@ test('a scheduled promotion can’t be saved without a start time', async () => 
   await press('Nova Notificação');
   await element('Título da Notificação / Promoção').fill('Sexta da pizza');
   await element('Mensagem / Detalhes').fill('Dez por cento a menos');
-  await press('Agendada');
+  await press('Agendada', 'radio');
   await press('Criar Notificação');
   await seeToast('Informe a data e hora de agendamento');
   expect(await ask('digitalMenu:getNotifications')).toEqual([]);
@@ -72,7 +70,7 @@ test('a scheduled promotion is saved with its start time and its coupon', async 
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, '2030-12-27T18:00');
     input.dispatchEvent(new Event('input', { bubbles: true }));
   });
-  await press('Vincular Cupom de Desconto (Opcional)');
+  await press('Vincular Cupom de Desconto (Opcional)', 'combobox');
   await page.locator('[role=option] ::-p-text(PROMO10)').click();
   expect(await findBarriers(page)).toEqual([]);
   await press('Criar Notificação');
