@@ -32,7 +32,7 @@ export const formatTime = inLocalTime({ hour: '2-digit', minute: '2-digit' }, '-
 /** "25/12/2026" */
 export const formatDate = inLocalTime({ day: '2-digit', month: '2-digit', year: 'numeric' }, '--/--/----');
 /** "25/12" */
-export const formatDay = inLocalTime({ day: '2-digit', month: '2-digit' }, '--/--');
+export const formatShortDate = inLocalTime({ day: '2-digit', month: '2-digit' }, '--/--');
 /** "25/12/2026, 18:30" */
 export const formatDateTime = inLocalTime(
   { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit' },

@@ -6,7 +6,7 @@ export {
   formatCurrency,
   formatDate,
   formatDateTime,
-  formatDay,
+  formatShortDate,
   formatPhone,
   formatQuantity,
   formatTime,

@@ -114,7 +114,17 @@ export const MENU_MATCH = {
   isOurMenuOlder: 2, // after an old backup was restored, the marketplace's prices and sold-out dishes count
   notesAllOptions: 4,
 } as const;
-export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
+/**
+ * The statuses of queued menu changes. `processing` and `undecided` only exist for the entry `listing`, which compares a
+ * marketplace's menu with ZarnFood's.
+ */
+export const SYNC_STATUSES = [
+  'pending', // waits to be sent, or to be sent again after an outage
+  'processing', // waits until 99Food has processed the menu that ZarnFood has uploaded
+  'error', // was refused, or has failed five times; it is still retried, after longer and longer waits
+  'undecided', // waits until staff choose a menu, because uploading ZarnFood's would delete dishes at 99Food
+  'uploaded', // was part of a whole menu that 99Food has received, so it must not cause another upload
+] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];
 export type StaffRole = (typeof STAFF_ROLES)[number];

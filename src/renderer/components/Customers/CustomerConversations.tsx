@@ -1,4 +1,4 @@
-import { cn, formatDay, formatTime, type RequestState, useRequest } from '@renderer/lib';
+import { cn, formatShortDate, formatTime, type RequestState, useRequest } from '@renderer/lib';
 import { useIsAttendantOn } from '@renderer/lib/useIsAttendantOn';
 import { Badge, EmptyState, Loaded } from '@renderer/ui';
 import type { Message } from '@shared/channels/conversations';
@@ -41,7 +41,7 @@ export function CustomerConversations({ request }: { request: RequestState<Conve
                       <Badge>{status === 'bot' && !isAttendantOn ? 'Em aberto' : STATUS_LABELS[status]}</Badge>
                       {lastMessageAt && (
                         <span className="text-muted ml-auto text-sm font-normal">
-                          {formatDay(lastMessageAt)} {formatTime(lastMessageAt)}
+                          {formatShortDate(lastMessageAt)} {formatTime(lastMessageAt)}
                         </span>
                       )}
                     </span>

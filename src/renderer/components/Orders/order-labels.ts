@@ -1,4 +1,4 @@
-import { formatDay, formatTime, parseDbDate } from '@renderer/lib';
+import { formatShortDate, formatTime, parseDbDate } from '@renderer/lib';
 import type { Customer, Order } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 
@@ -52,5 +52,5 @@ const weekday = new Intl.DateTimeFormat('pt-BR', { weekday: 'long' });
 /** Formats a scheduled time as "sexta-feira, 12/07 às 19:30". Undefined if it is missing or invalid. */
 export function formatSchedule(deliveryDateTime: string | null): string | undefined {
   const date = parseDbDate(deliveryDateTime);
-  return date ? `${weekday.format(date)}, ${formatDay(date)} às ${formatTime(date)}` : undefined;
+  return date ? `${weekday.format(date)}, ${formatShortDate(date)} às ${formatTime(date)}` : undefined;
 }

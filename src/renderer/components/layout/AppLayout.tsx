@@ -1,7 +1,7 @@
 import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
-import { formatDay, formatTime } from '@renderer/lib/format';
+import { formatShortDate, formatTime } from '@renderer/lib/format';
 import { endTyping } from '@renderer/lib/take-focus';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
@@ -135,7 +135,7 @@ function ConnectionWarning() {
     ifood !== null && `iFood offline desde ${timeOf(ifood)}`,
     ninefood !== null && `99Food offline desde ${timeOf(ninefood)}`,
     unlinkedAt &&
-      `WhatsApp desconectado desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)} (Configurações > WhatsApp)`,
+      `WhatsApp desconectado desde ${formatShortDate(unlinkedAt)} às ${formatTime(unlinkedAt)} (Configurações > WhatsApp)`,
   ].filter(Boolean);
   if (offline.length === 0) return null;
   return (

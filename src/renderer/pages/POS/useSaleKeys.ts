@@ -1,5 +1,5 @@
 import { isOverlayOpen } from '@renderer/lib/overlays';
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 
 interface SaleKeys {
   /** Called when Ctrl+F is pressed. */
@@ -11,18 +11,14 @@ interface SaleKeys {
 }
 
 export function useSaleKeys(keys: SaleKeys): void {
-  const latest = useRef(keys);
-  useEffect(() => {
-    latest.current = keys;
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const action = actionOf(event);
+    if (!action || isOverlayOpen()) return;
+    event.preventDefault();
+    keys[action]();
   });
 
   useEffect(() => {
-    function onKeyDown(event: KeyboardEvent) {
-      const action = actionOf(event);
-      if (!action || isOverlayOpen()) return;
-      event.preventDefault();
-      latest.current[action]();
-    }
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

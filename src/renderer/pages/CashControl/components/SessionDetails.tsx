@@ -3,7 +3,7 @@ import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning
 import {
   cn,
   formatCurrency,
-  formatDay,
+  formatShortDate,
   formatTime,
   orToast,
   parseDbDate,
@@ -108,7 +108,7 @@ function AuditedPanel({ session }: { session: SessionTotals['session'] }) {
       <div className="min-w-0 flex-1 basis-60">
         <h3 className="font-bold">Caixa Auditado</h3>
         <p>
-          Conferência finalizada em {formatDay(reconciledAt)} às {formatTime(reconciledAt)} por{' '}
+          Conferência finalizada em {formatShortDate(reconciledAt)} às {formatTime(reconciledAt)} por{' '}
           <strong>{reconciledBy}</strong>
         </p>
         {finalCash !== null && (

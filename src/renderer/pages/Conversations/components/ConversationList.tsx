@@ -8,7 +8,7 @@ import { useNow } from '@renderer/lib/useNow';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, IconButton, SearchInput } from '@renderer/ui';
 import { Bot, MessageCirclePlus, Settings2, Trash2 } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 
 import { CONVERSATION_FILTERS, findConversations, lookOf } from '../conversation-labels';
 import { AiSimulatorModal } from './AiSimulatorModal';
@@ -153,28 +153,23 @@ export function ConversationList({ className }: { className?: string }) {
   );
 }
 
-function useListKeys(keys: { search: () => void; next: () => void; last: () => void }): void {
-  const latest = useRef(keys);
-  useEffect(() => {
-    latest.current = keys;
+function useListKeys({ search, next, last }: { search: () => void; next: () => void; last: () => void }): void {
+  const onKeyDown = useEffectEvent((event: globalThis.KeyboardEvent) => {
+    const { key, ctrlKey, altKey } = event;
+    const action =
+      ctrlKey && key.toLowerCase() === 'f'
+        ? search
+        : altKey && key === 'ArrowDown'
+          ? next
+          : altKey && key === 'ArrowUp'
+            ? last
+            : undefined;
+    if (!action || isOverlayOpen()) return;
+    event.preventDefault();
+    action();
   });
 
   useEffect(() => {
-    function onKeyDown(event: globalThis.KeyboardEvent) {
-      const { key, ctrlKey, altKey } = event;
-      const { search, next, last } = latest.current;
-      const action =
-        ctrlKey && key.toLowerCase() === 'f'
-          ? search
-          : altKey && key === 'ArrowDown'
-            ? next
-            : altKey && key === 'ArrowUp'
-              ? last
-              : undefined;
-      if (!action || isOverlayOpen()) return;
-      event.preventDefault();
-      action();
-    }
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
   }, []);

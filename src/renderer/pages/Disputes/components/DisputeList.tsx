@@ -1,5 +1,5 @@
 import { cn } from '@renderer/lib/cn';
-import { formatDay, formatTime, parseDbDate } from '@renderer/lib/format';
+import { formatShortDate, formatTime, parseDbDate } from '@renderer/lib/format';
 import { useNow } from '@renderer/lib/useNow';
 import { Badge, Button, EmptyState, ErrorState, SkeletonRows } from '@renderer/ui';
 import type { Dispute } from '@shared/channels/disputes';
@@ -131,7 +131,7 @@ const DisputeItem = memo(function DisputeItem({ dispute, isSelected, isHistory, 
         <span className="mt-1 flex w-full items-center justify-between gap-2">
           <Badge tone={tone}>{label}</Badge>
           <span className="text-muted text-sm">
-            {formatDay(createdAt)} {formatTime(createdAt)}
+            {formatShortDate(createdAt)} {formatTime(createdAt)}
           </span>
         </span>
       </button>

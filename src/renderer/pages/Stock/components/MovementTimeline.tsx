@@ -1,4 +1,4 @@
-import { cn, formatDay, formatTime } from '@renderer/lib';
+import { cn, formatShortDate, formatTime } from '@renderer/lib';
 import { TINTS } from '@renderer/ui';
 import type { ListedMovement } from '@shared/channels/stock';
 import { Clock } from 'lucide-react';
@@ -38,7 +38,7 @@ function Event({ type, productName, productUnit, quantity, reason, createdBy, cr
           </span>
           <span className="flex shrink-0 items-center gap-1">
             <Clock aria-hidden className="size-3.5" />
-            {formatDay(createdAt)}, {formatTime(createdAt)}
+            {formatShortDate(createdAt)}, {formatTime(createdAt)}
           </span>
         </p>
       </div>
