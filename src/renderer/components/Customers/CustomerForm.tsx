@@ -1,4 +1,5 @@
 import { formatCurrency } from '@renderer/lib';
+import { today } from '@renderer/lib/periods';
 import { Checkbox, Field, Metric, TextArea, TextInput } from '@renderer/ui';
 import type { CustomerAddress } from '@shared/channels/customers';
 import type { Customer } from '@shared/types/records';
@@ -25,7 +26,12 @@ export function CustomerForm({ customer, onChange, ...newAddress }: CustomerForm
           <TextInput type="tel" value={customer.phone} onChange={(phone) => onChange({ phone })} autoComplete="off" />
         </Field>
         <Field label="Data de Nascimento">
-          <TextInput type="date" value={customer.birthday ?? ''} onChange={(birthday) => onChange({ birthday })} />
+          <TextInput
+            type="date"
+            max={today()}
+            value={customer.birthday ?? ''}
+            onChange={(birthday) => onChange({ birthday })}
+          />
         </Field>
       </div>
       <div className="grid grid-cols-2 gap-4">

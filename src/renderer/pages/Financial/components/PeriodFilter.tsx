@@ -23,6 +23,8 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
 
   return (
     <form
+      // The browser's own check would focus a half-typed date, which moves the caret from the missing year to the day.
+      noValidate
       className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
