@@ -285,19 +285,27 @@ test('if an invoice lists boxes of cans, the number of single cans is added to t
   const before = (await stock())['Cola lata']!;
   await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
   // The list first shows only the older purchase orders, so wait for the row of the new one.
-  await page.locator(`::-p-xpath(//tr[contains(., "#${id}")]//button[. = "Dar Entrada"])`).click();
+  const openDelivery = () => page.locator(`::-p-xpath(//tr[contains(., "#${id}")]//button[. = "Dar Entrada"])`).click();
+  await openDelivery();
   await see('O pedido está em CX, e o estoque em un.');
   await press('Confirmar Entrada');
   await see('Receber sem converter a unidade?');
   await type('', 'Escape');
+  // One of the two boxes has arrived, at a new price.
+  await retype('Recebendo agora de Cola lata', '1');
+  await retype('Custo unitário de Cola lata', '60,00');
   await retype('Quantos un há em 1 CX', '12');
+  await see('12 un a R$\u00a05,00');
   await press('Converter');
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido está em CX'));
+  await press('Confirmar Entrada');
+  await expect.poll(async () => (await stock())['Cola lata']).toBe(before + 12);
+
+  await openDelivery();
   // If staff empty the cost field, the cost in the purchase order is used instead of 0.
   await retype('Custo unitário de Cola lata', '');
   await type('', 'Backspace');
   await press('Confirmar Entrada');
-  await see('Recebimento registrado');
-  expect((await stock())['Cola lata']).toBe(before + 24);
-  expect(await ask('purchase:get', id)).toMatchObject({ totalCost: 108, items: [{ unitCost: 4.5 }] });
+  await expect.poll(async () => (await stock())['Cola lata']).toBe(before + 24);
+  expect(await ask('purchase:get', id)).toMatchObject({ totalCost: 120, items: [{ unitCost: 5 }] });
 });
