@@ -102,7 +102,15 @@ test('a waiter can take a table’s order and payment in the app on their phone'
   await atCounter.press('Confirmar Pagamento');
   await expect.poll(async () => (await ordersOf(5))[0]!.total).toBe(66.7);
 
-  await page.locator('::-p-aria(Valor Recebido)').fill('20000');
+  // The waiter corrects the last digit later. Pressing the field puts the caret in front of the amount.
+  const received = page.locator('::-p-aria(Valor Recebido)');
+  await received.fill('20009');
+  await page.locator('::-p-aria(Desconto)').click();
+  await received.click();
+  await page.waitForFunction(() => (document.activeElement as HTMLInputElement).selectionStart === '200,09'.length);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('0,');
+  expect(await received.map((field) => (field as HTMLInputElement).value).wait()).toBe('200,00');
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');
   await see('A conta mudou: agora são R$ 66,70. Confira com o cliente.');

@@ -160,6 +160,34 @@ test('the register offers only expense categories for an expense, not revenue ca
   expect(reasons).toEqual(['Selecione...', 'Fornecedor', 'Vale Funcionário', 'Gelo']);
 });
 
+test('staff can type an amount while their PIN is being checked, but after a wrong PIN the amount is empty', async () => {
+  page = await openPage(`${hub.url}#/orders`);
+  // The check of a PIN takes until Shift is pressed.
+  await page.evaluate(() => {
+    const { invoke } = window.desktop!;
+    const shift = () =>
+      new Promise<void>((resolve) => addEventListener('keyup', ({ key }) => key === 'Shift' && resolve()));
+    window.desktop!.invoke = async (channel, ...args) => {
+      if (channel === 'cash:verifyPin') await shift();
+      return invoke(channel, ...args);
+    };
+  });
+  await press('Despesa');
+  await see('Identifique-se');
+  await page.keyboard.type('9999\n77');
+  await page.keyboard.press('Shift');
+  await see('PIN inválido', 'Identifique-se');
+  await page.keyboard.type('1234\n12345');
+  await page.keyboard.press('Shift');
+  await see('Identificado como: Ana');
+  expect(await page.$eval('[role=dialog] input', ({ value }) => value)).toBe('123,45');
+
+  // When the dialog closes, the focus returns to the button that opened it.
+  await press('Fechar');
+  const focused = () => page.evaluate(() => document.activeElement!.textContent);
+  await expect.poll(focused).toBe('Despesa');
+});
+
 test('when staff close the register by keyboard, Enter leads from one sum to the next and then to the notes', async () => {
   page = await openPage(`${hub.url}#/orders`);
   await press('FECHAR CAIXA');

@@ -67,8 +67,9 @@ function storeOrder(fields: Partial<typeof orders.$inferInsert> = {}): OrderDeta
   return orderService.getOrder(orderId)!;
 }
 
-test('a delivery receipt fits narrow paper and shows items, payment and address', async () => {
+test('a delivery receipt fits narrow paper and shows items, payment and both addresses', async () => {
   writeSetting('printer_config', { width: '58', linesToSkip: '1' });
+  db.update(restaurants).set({ addressStreet: 'Rua Conceição de Monte Alegre', addressNumber: '107' }).run();
   const address = {
     street: 'Av. Brigadeiro Luís Antônio',
     number: '1500',
@@ -90,6 +91,8 @@ test('a delivery receipt fits narrow paper and shows items, payment and address'
     "[Caixa]
              Pizzaria do Joao
            TEL: (11) 3333-4444
+      Rua Conceicao de Monte Alegre,
+                   107
      ================================
      PEDIDO: #0001
      DATA:   06/03/2026, 20:10:00

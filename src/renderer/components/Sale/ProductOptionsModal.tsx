@@ -7,7 +7,15 @@ import { lineTotal } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 
-import { type Choices, chosenExtras, isFull, missingChoices, type OptionGroup, toggleOption } from './options';
+import {
+  type Choices,
+  chosenExtras,
+  isFull,
+  leastChoices,
+  missingChoices,
+  type OptionGroup,
+  toggleOption,
+} from './options';
 
 export interface ProductChoice {
   quantity: number;
@@ -127,7 +135,7 @@ function OptionGroupField({ group, chosen, onToggle }: OptionGroupFieldProps) {
         <span className="font-bold">{name}</span>
         <Badge tone={isRequired ? 'warning' : 'neutral'}>{isRequired ? 'Obrigatório' : 'Opcional'}</Badge>
         <span className="text-muted w-full text-sm">
-          Escolha de {minSelections} a {maxSelections} {maxSelections === 1 ? 'opção' : 'opções'}
+          Escolha de {leastChoices(group)} a {maxSelections} {maxSelections === 1 ? 'opção' : 'opções'}
           <span className="float-right font-semibold">
             {chosen.length}/{maxSelections}
           </span>

@@ -1,11 +1,11 @@
 import type { ProductDetails } from '@shared/channels/menu';
 import { expect, test } from 'vitest';
 
-import { type Choices, chosenExtras, missingChoices, type OptionGroup, toggleOption } from './options';
+import { type Choices, chosenExtras, leastChoices, missingChoices, type OptionGroup, toggleOption } from './options';
 
 const group = (id: number, name: string, limits: Partial<OptionGroup>): OptionGroup =>
   ({ id, name, required: false, minSelections: 0, maxSelections: 1, ...limits }) as OptionGroup;
-const item = (id: number, name: string, price = 0) => ({ id, name, price });
+const item = (id: number, name: string, price = 0) => ({ id, name, price, available: true });
 
 const doneness = {
   ...group(1, 'Ponto', { required: true, minSelections: 1 }),
@@ -40,6 +40,15 @@ test('a message names each option group in which too few options are chosen', ()
   const none: Choices = { options: {}, extras: {} };
   expect(missingChoices(burger, none)).toEqual(['Selecione pelo menos 1 opção(ões) de "Ponto"']);
   expect(missingChoices(burger, CHOICES)).toEqual([]);
+});
+
+test.each([
+  ['all kinds that are on sale are enough', [true, true, false], 2],
+  ['if all kinds have sold out, they still count', [false, false, false], 3],
+])('if 12 pieces must be chosen from three kinds, %s', (_case, onSale, least) => {
+  const items = onSale.map((available, id) => ({ ...item(id, 'Hot roll'), available }));
+  const pieces = { ...group(4, 'Peças', { minSelections: 12, maxSelections: 12 }), items } as OptionGroup;
+  expect(leastChoices(pieces)).toBe(least);
 });
 
 test('the chosen options are listed in the order of their groups, followed by the extras, which belong to no group', () => {

@@ -5,6 +5,7 @@ import {
   adjustProduct,
   FIRST_ADJUSTMENT,
   type PriceAdjustment,
+  simulate,
   withMode,
   withSource,
 } from './bulk-prices';
@@ -38,6 +39,15 @@ test('copying a dish’s 99Food price to the restaurant’s counter changes only
   expect(adjustProduct(prices, adjustment({ mode: 'equalize', source: 'ninefood', targets: ['pdv'] }))).toEqual({
     price: 14,
   });
+});
+
+test('the simulation of a new counter price also shows it for iFood, where the dish has no price of its own', () => {
+  const rows = simulate(prices, adjustment({ targets: ['pdv'], value: 10 }));
+  expect(rows).toEqual([
+    { channel: 'pdv', before: 10, after: 11, isChanged: true },
+    { channel: 'ifood', before: 10, after: 11, isChanged: true },
+    { channel: 'ninefood', before: 14, after: 14, isChanged: false },
+  ]);
 });
 
 test('staff can’t copy prices from a sales channel to the same sales channel', () => {
