@@ -176,7 +176,8 @@ test('staff can type an amount while their PIN is being checked, but after a wro
   await see('Identifique-se');
   await page.keyboard.type('9999\n77');
   await page.keyboard.press('Shift');
-  await see('PIN inválido', 'Identifique-se');
+  await see('PIN inválido');
+  await see('Identifique-se');
   await page.keyboard.type('1234\n12345');
   await page.keyboard.press('Shift');
   await see('Identificado como: Ana');

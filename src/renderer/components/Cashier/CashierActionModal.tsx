@@ -57,6 +57,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   // While the PIN is being checked, the next fields are shown already, because fast staff go on typing.
   const asksForPin = operator === null && !busy;
 
+  /** Isn't `async`: otherwise, a PIN that is too short would count as being checked for a moment. */
   function identify() {
     return pin.length < 4 ? toast.invalid('PIN inválido') : checkPin();
   }
