@@ -420,6 +420,43 @@ test('if a waiter opens a table with a double tap, the second tap doesn’t mark
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
 });
 
+/** Taps on the named controls, ten times per second. `detail` is the count that the phone gives to each of the taps. */
+async function tapQuickly(detail: number, ...names: string[]): Promise<void> {
+  await page.evaluate((reported) => {
+    Object.defineProperty(UIEvent.prototype, 'detail', { get: () => reported });
+  }, detail);
+  const controls = await Promise.all(names.map((name) => page.waitForSelector(`::-p-aria([name="${name}"])`)));
+  const places = await Promise.all(controls.map((control) => control!.clickablePoint()));
+  const screen = await page.createCDPSession();
+  // Set the time of each tap, because a busy computer may send them more slowly.
+  let timestamp = Date.now() / 1000;
+  for (const place of places) {
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp });
+    timestamp += 0.05;
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp });
+    timestamp += 0.05;
+  }
+}
+
+test('a waiter can tap the PIN quickly on Android, which counts taps on neighbouring keys as a double tap', async () => {
+  await tapQuickly(2, '4', '3', '2', '1');
+  await expect.poll(() => page.$eval('output', ({ textContent }) => textContent)).toBe('4 dígitos');
+});
+
+test('quick taps on "−" remove only one dish, even on iPhones, which count each tap as the first', async () => {
+  await signIn();
+  await pressTable(7);
+  await press('Adicionar');
+  await press('Adicionar Calabresa');
+  await press('Adicionar Portuguesa');
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await page.locator('::-p-aria(Menos Calabresa)').filter(isSettled).wait();
+  await tapQuickly(1, ...Array<string>(8).fill('Menos Calabresa'));
+  expect(await page.$$eval('main h2', (dishes) => dishes.map(({ textContent }) => textContent))).toEqual([
+    'Portuguesa',
+  ]);
+});
+
 test('a waiter can mark two orders of a table as served in quick succession', async () => {
   for (const { id } of await ordersOf(2)) await ask('orders:updateStatus', { id, status: 'ready' });
   await page.setViewport({ width: 320, height: 900 });
