@@ -118,6 +118,25 @@ test('a product’s dialog shows the profit margin that results from its recipe'
   expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
 });
 
+test('the button that saves a recipe never covers the focused field', async () => {
+  await press('Editar produto');
+  await press('Configurar Receita');
+  await element('Nota de Farinha de trigo').wait();
+  for (let height = 480; height <= 800; height += 40) {
+    await page.setViewport({ width: 1280, height });
+    const isCovered = await page.$eval('[aria-label="Nota de Farinha de trigo"]', (field) => {
+      field.closest('[role=dialog] .overflow-y-auto')!.scrollTo(0, 0);
+      (field as HTMLElement).blur();
+      (field as HTMLElement).focus();
+      const { left, bottom } = field.getBoundingClientRect();
+      return document.elementFromPoint(left + 5, bottom - 5) !== field;
+    });
+    expect(isCovered).toBe(false);
+  }
+  await press('Concluir');
+  await press('Cancelar');
+});
+
 test('after "Obrigatório" is switched off for an option group, the product can be sold without an option', async () => {
   expect(await readMenu()).toMatchObject([{ groups: [{ atLeast: 1 }] }]);
   await press('Editar produto');
