@@ -1,4 +1,5 @@
 import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
+import type { NineFoodShopStatus, NineFoodStatus } from '@shared/channels/ninefood';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -316,6 +317,42 @@ test('staff can pause the web menu from the header while the web menu isn’t co
   await element('Desconectar / Pausar Cardápio').click();
   await page.locator('header ::-p-text(Cardápio Pausado)').wait();
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
+});
+
+const ninefoodAnswers = (isOpen: boolean) => ({
+  '99food:status': { connected: true, settings: {} } as NineFoodStatus,
+  '99food:getMerchantStatus': { success: true, status: { isOpen } as NineFoodShopStatus } as const,
+});
+
+test('when 99Food opens the store by itself, the header shows this after five minutes', async () => {
+  await answer(ninefoodAnswers(false));
+  await page.evaluate(() => {
+    window.asked = [];
+    const repeat = window.setInterval.bind(window);
+    window.setInterval = ((run: () => void, ms: number) =>
+      repeat(run, ms === 5 * 60_000 ? 500 : ms)) as typeof window.setInterval;
+  });
+  await open('/kitchen');
+  await page.waitForSelector('aside', { hidden: true });
+  await open('/customers');
+  await page.waitForFunction(() => window.asked.some((request) => request.startsWith('99food:getMerchantStatus')));
+  await page.locator('header ::-p-text(99Food OFF)').wait();
+  await answer(ninefoodAnswers(true));
+  await expect.poll(() => page.$('header ::-p-text(99Food ON)'), { timeout: 10_000 }).not.toBeNull();
+});
+
+test('pressing Enter twice on "Baixar Catálogo" doesn’t import the marketplace’s menu', async () => {
+  await open('/settings?tab=99Food');
+  await element('Baixar Catálogo').wait();
+  await page.focus('::-p-aria([name="Baixar Catálogo"])');
+  await page.keyboard.press('Enter');
+  await see('Baixar Catálogo do 99Food');
+  await page.waitForFunction(() => document.activeElement?.closest('[role=dialog]'));
+  await page.keyboard.press('Enter');
+  await see('Baixar Catálogo do 99Food');
+  expect(await page.evaluate(() => window.asked.filter((request) => request.includes('downloadCatalog')))).toEqual([]);
+  await page.reload();
+  await page.waitForSelector('aside');
 });
 
 test('staff see the progress while the menu is sent to a marketplace, and the error if this fails', async () => {
