@@ -215,6 +215,31 @@ test('keyboard shortcuts still work after staff have opened and closed a filter'
   await page.keyboard.press('Escape');
 });
 
+test('on a small laptop, the cart shows at least two dishes', async () => {
+  const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
+  const dishes = ['Atum', 'Calabresa', 'Napolitana', 'Quatro Queijos'];
+  for (const name of dishes) await ask('menu:createProduct', { categoryId, name, price: 40 });
+  await page.setViewport({ width: 1093, height: 500 }); // 1366 × 768 pixels, scaled to 125 %
+  await open('/pos');
+  await element('Entrega').click();
+  for (const name of dishes) {
+    await element('Buscar produto... (Ctrl+F)').fill(name);
+    await page.keyboard.press('Enter');
+    await page.waitForSelector(`[aria-label="Quantidade de ${name}"]`);
+  }
+  const visible = await page.$$eval('[aria-label^="Quantidade de"]', (fields) =>
+    fields
+      .filter((field) => {
+        const { left, bottom } = field.getBoundingClientRect();
+        return document.elementFromPoint(left + 5, bottom - 5) === field;
+      })
+      .map(({ ariaLabel }) => ariaLabel),
+  );
+  expect(visible.length).toBeGreaterThanOrEqual(2);
+  expect(visible).toContain('Quantidade de Quatro Queijos'); // the last one added
+  await page.setViewport({ width: 1440, height: 900 });
+});
+
 test('the arrow keys skip options that can’t be chosen any more, and go on to the next group of options', async () => {
   const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
   const sides = [{ name: 'Arroz' }, { name: 'Feijão' }, { name: 'Farofa' }, { name: 'Salada' }];
