@@ -307,6 +307,14 @@ test('a category that staff drag to a new place in the menu stays there', async 
   await expect.poll(namesOfTwo).toEqual([second, first]);
 });
 
+test('a tap on the right part of a category opens the category, and doesn’t press its invisible "Excluir categoria"', async () => {
+  const entry = (await page.waitForSelector('li:has(> button:not([aria-current]))'))!;
+  const name = await entry.$eval('[title]', (text) => text.getAttribute('title'));
+  const { x, y, width, height } = (await entry.boundingBox())!;
+  await page.touchscreen.tap(x + width - 50, y + height / 2);
+  await expect.poll(() => page.$(`h2[title="${name}"]`), { timeout: 10_000 }).not.toBeNull();
+});
+
 test('leaving the menu page with an unsaved change asks whether to save it', async () => {
   const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
   const { id, name } = (await ask('menu:getProducts', categoryId))[0]!;
