@@ -450,7 +450,7 @@ test('quick taps on "−" remove only one dish, even on iPhones, which count eac
   await press('Adicionar Calabresa');
   await press('Adicionar Portuguesa');
   await page.locator('::-p-text(Ver Sacola)').click();
-  await page.locator('::-p-aria(Menos Calabresa)').filter(isSettled).wait();
+  await element('Menos Calabresa').wait();
   await tapQuickly(1, ...Array<string>(8).fill('Menos Calabresa'));
   expect(await page.$$eval('main h2', (dishes) => dishes.map(({ textContent }) => textContent))).toEqual([
     'Portuguesa',

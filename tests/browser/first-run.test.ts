@@ -194,6 +194,25 @@ async function registerOffline(): Promise<Page> {
   return page;
 }
 
+test('in the setup wizard, Enter confirms the account and the PIN, but not a half-typed address', async () => {
+  const page = await start();
+  const type = async (field: string, text: string) => {
+    await fill(page, field, text);
+    await page.keyboard.press('Enter');
+  };
+  await type('Nome Completo', 'Ana');
+  await type('E-mail da Conta', 'ana@exemplo.com');
+  await type('Senha da Conta', 'segredo');
+  await type('Confirme a Senha', 'segredo');
+  await arriveAt(page, 'Cadastre seu PIN de Acesso Local');
+  await type('PIN Local (6 números)', '123456');
+  await type('Confirme o PIN', '123456');
+  await arriveAt(page, 'Dados do Estabelecimento');
+  await type('Nome do Restaurante', 'Cantina da Ana');
+  await fill(page, 'Nº', '1578');
+  expect((await page.evaluate(() => window.desktop!.invoke('restaurant:get')))?.name).not.toBe('Cantina da Ana');
+});
+
 test('an owner can register and sign in while the cloud can’t be reached', async () => {
   const page = await registerOffline();
   await see(page, 'sua conta funciona só neste computador');

@@ -1,4 +1,5 @@
 import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
+import type { NineFoodShopStatus, NineFoodStatus } from '@shared/channels/ninefood';
 import { actionsOn } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
@@ -206,6 +207,31 @@ test('keyboard shortcuts still work after staff have opened and closed a filter'
   await page.keyboard.press('Escape');
 });
 
+test('on a small laptop, the cart shows at least two dishes', async () => {
+  const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
+  const dishes = ['Atum', 'Calabresa', 'Napolitana', 'Quatro Queijos'];
+  for (const name of dishes) await ask('menu:createProduct', { categoryId, name, price: 40 });
+  await page.setViewport({ width: 1093, height: 500 }); // 1366 × 768 pixels, scaled to 125 %
+  await open('/pos');
+  await element('Entrega').click();
+  for (const name of dishes) {
+    await element('Buscar produto... (Ctrl+F)').fill(name);
+    await page.keyboard.press('Enter');
+    await page.waitForSelector(`[aria-label="Quantidade de ${name}"]`);
+  }
+  const visible = await page.$$eval('[aria-label^="Quantidade de"]', (fields) =>
+    fields
+      .filter((field) => {
+        const { left, bottom } = field.getBoundingClientRect();
+        return document.elementFromPoint(left + 5, bottom - 5) === field;
+      })
+      .map(({ ariaLabel }) => ariaLabel),
+  );
+  expect(visible.length).toBeGreaterThanOrEqual(2);
+  expect(visible).toContain('Quantidade de Quatro Queijos'); // the last one added
+  await page.setViewport({ width: 1440, height: 900 });
+});
+
 test('the arrow keys skip options that can’t be chosen any more, and go on to the next group of options', async () => {
   const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
   const sides = [{ name: 'Arroz' }, { name: 'Feijão' }, { name: 'Farofa' }, { name: 'Salada' }];
@@ -345,6 +371,42 @@ test('staff can pause the web menu from the header while the web menu isn’t co
   await element('Desconectar / Pausar Cardápio').click();
   await page.locator('header ::-p-text(Cardápio Pausado)').wait();
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
+});
+
+const ninefoodAnswers = (isOpen: boolean) => ({
+  '99food:status': { connected: true, settings: {} } as NineFoodStatus,
+  '99food:getMerchantStatus': { success: true, status: { isOpen } as NineFoodShopStatus } as const,
+});
+
+test('when 99Food opens the store by itself, the header shows this after five minutes', async () => {
+  await answer(ninefoodAnswers(false));
+  await page.evaluate(() => {
+    window.asked = [];
+    const repeat = window.setInterval.bind(window);
+    window.setInterval = ((run: () => void, ms: number) =>
+      repeat(run, ms === 5 * 60_000 ? 500 : ms)) as typeof window.setInterval;
+  });
+  await open('/kitchen');
+  await page.waitForSelector('aside', { hidden: true });
+  await open('/customers');
+  await page.waitForFunction(() => window.asked.some((request) => request.startsWith('99food:getMerchantStatus')));
+  await page.locator('header ::-p-text(99Food OFF)').wait();
+  await answer(ninefoodAnswers(true));
+  await expect.poll(() => page.$('header ::-p-text(99Food ON)'), { timeout: 10_000 }).not.toBeNull();
+});
+
+test('pressing Enter twice on "Baixar Catálogo" doesn’t import the marketplace’s menu', async () => {
+  await open('/settings?tab=99Food');
+  await element('Baixar Catálogo').wait();
+  await page.focus('::-p-aria([name="Baixar Catálogo"])');
+  await page.keyboard.press('Enter');
+  await see('Baixar Catálogo do 99Food');
+  await page.waitForFunction(() => document.activeElement?.closest('[role=dialog]'));
+  await page.keyboard.press('Enter');
+  await see('Baixar Catálogo do 99Food');
+  expect(await page.evaluate(() => window.asked.filter((request) => request.includes('downloadCatalog')))).toEqual([]);
+  await page.reload();
+  await page.waitForSelector('aside');
 });
 
 test('staff see the progress while the menu is sent to a marketplace, and the error if this fails', async () => {

@@ -116,6 +116,25 @@ test('a product’s dialog shows the profit margin that results from its recipe'
   expect(await readMenu()).toMatchObject([{ product: { costPrice: 2 }, recipe: ['0.25 kg Farinha de trigo'] }]);
 });
 
+test('the button that saves a recipe never covers the focused field', async () => {
+  await press('Editar produto');
+  await press('Configurar Receita');
+  await element('Nota de Farinha de trigo').wait();
+  for (let height = 480; height <= 800; height += 40) {
+    await page.setViewport({ width: 1280, height });
+    const isCovered = await page.$eval('[aria-label="Nota de Farinha de trigo"]', (field) => {
+      field.closest('[role=dialog] .overflow-y-auto')!.scrollTo(0, 0);
+      (field as HTMLElement).blur();
+      (field as HTMLElement).focus();
+      const { left, bottom } = field.getBoundingClientRect();
+      return document.elementFromPoint(left + 5, bottom - 5) !== field;
+    });
+    expect(isCovered).toBe(false);
+  }
+  await press('Concluir');
+  await press('Cancelar');
+});
+
 test('after "Obrigatório" is switched off for an option group, the product can be sold without an option', async () => {
   expect(await readMenu()).toMatchObject([{ groups: [{ atLeast: 1 }] }]);
   await press('Editar produto');
@@ -284,6 +303,14 @@ test('a category that staff drag to a new place in the menu stays there', async 
   await drag(first!, second!);
   await press('Salvar');
   await expect.poll(namesOfTwo).toEqual([second, first]);
+});
+
+test('a tap on the right part of a category opens the category, and doesn’t press its invisible "Excluir categoria"', async () => {
+  const entry = (await page.waitForSelector('li:has(> button:not([aria-current]))'))!;
+  const name = await entry.$eval('[title]', (text) => text.getAttribute('title'));
+  const { x, y, width, height } = (await entry.boundingBox())!;
+  await page.touchscreen.tap(x + width - 50, y + height / 2);
+  await expect.poll(() => page.$(`h2[title="${name}"]`), { timeout: 10_000 }).not.toBeNull();
 });
 
 test('leaving the menu page with an unsaved change asks whether to save it', async () => {

@@ -84,6 +84,19 @@ test('opening hours aren’t saved while one of them is no time, and the typed t
   expect(await monday()).toEqual({ ...before, close: '00:00' });
 });
 
+test('when staff reach a field with the Tab key, the save button doesn’t cover the field', async () => {
+  await page.locator('input[name=name]').click();
+  const isCovered = () =>
+    page.$eval('form > :has(> [type=submit])', (bar) => {
+      const field = document.activeElement!;
+      return !bar.contains(field) && field.getBoundingClientRect().bottom > bar.getBoundingClientRect().top;
+    });
+  for (let presses = 0; presses < 30; presses++) {
+    await page.keyboard.press('Tab');
+    expect(await isCovered()).toBe(false);
+  }
+});
+
 test('when staff switch to delivery fees by district, the fixed fee and the fees by distance stay stored', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await openSettings('Operações');

@@ -106,8 +106,10 @@ function DraggableCategoryItem({
           </button>
           <span
             className={cn(
-              'absolute right-8 flex rounded-md bg-surface opacity-0 shadow-sm transition-opacity group-focus-within:opacity-100 group-hover:opacity-100',
-              isSelected && 'pointer-coarse:opacity-100',
+              // Hidden by scale, because buttons with opacity 0 react to taps. The transition must stay: a tap also counts as
+              // hovering, and would press a button that appears at once.
+              'absolute right-8 flex scale-0 rounded-md bg-surface shadow-sm transition-transform group-focus-within:scale-100 group-hover:scale-100',
+              isSelected && '[@media(hover:none)]:scale-100',
             )}
           >
             <IconButton icon={Pencil} label="Renomear categoria" size="sm" onClick={() => onEdit(id)} />

@@ -37,7 +37,7 @@ export function Picture({ imagePath, removeLabel, onRemove, className }: Picture
             size="sm"
             variant="secondary"
             onClick={onRemove}
-            className="absolute -top-2 -right-2 size-7 rounded-full opacity-0 group-focus-within/picture:opacity-100 group-hover/picture:opacity-100 pointer-coarse:opacity-100"
+            className="absolute -top-2 -right-2 size-7 scale-0 rounded-full transition-transform group-focus-within/picture:scale-100 group-hover/picture:scale-100 pointer-coarse:scale-100"
           />
         </>
       ) : (
