@@ -251,40 +251,35 @@ test('the arrow keys skip options that can’t be chosen any more, and go on to 
   expect(chosen).toEqual(['Arroz', 'Feijão', 'Água']);
 });
 
+/** The "+" or "−" button of a dish in the cart. */
+const stepButton = (label: 'Aumentar' | 'Diminuir', dish: string) =>
+  page.waitForSelector(`li:has([aria-label="Quantidade de ${dish}"]) [aria-label="${label}"]`).then((found) => found!);
+
 test('the Home key moves the caret in a dish’s quantity, and the plus button adds to the typed number', async () => {
   await page.keyboard.press('Escape');
-  await element('Buscar produto... (Ctrl+F)').fill('portug');
-  await page.keyboard.press('Enter');
-  await element('Quantidade de Portuguesa').click();
+  await element('Quantidade de Calabresa').click();
   await page.keyboard.press('Home');
   await page.keyboard.type('2');
-  await element('Aumentar').click();
+  await (await stepButton('Aumentar', 'Calabresa')).click();
   await page.keyboard.press('Tab');
-  expect(
-    await page.$eval('[aria-label="Quantidade de Portuguesa"]', (field) => (field as HTMLInputElement).value),
-  ).toBe('22');
+  expect(await page.$eval('[aria-label="Quantidade de Calabresa"]', (field) => (field as HTMLInputElement).value)).toBe(
+    '22',
+  );
 });
 
 test('a finger that scrolls the cart changes no quantity, and a double click on "−" removes only one dish', async () => {
-  const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
-  for (const name of ['Atum', 'Milho']) {
-    await ask('menu:createProduct', { categoryId, name, price: 40 });
-    await element('Buscar produto... (Ctrl+F)').fill(name);
-    await page.locator(`[aria-label="Produtos"] ::-p-text(${name})`).click();
-    await element(`Quantidade de ${name}`).wait();
-  }
   const quantities = () =>
     page.$$eval('[aria-label^="Quantidade de"]', (fields) => fields.map((field) => (field as HTMLInputElement).value));
   const before = await quantities();
-  const minusOfTuna = (await page.$$('[aria-label="Diminuir"]')).at(-2)!;
-  const { x, y } = await minusOfTuna.clickablePoint();
+  const minus = await stepButton('Diminuir', 'Napolitana');
+  const { x, y } = await minus.clickablePoint();
   const finger = await page.touchscreen.touchStart(x, y);
   // The finger rests on the button before it moves.
   await page.evaluate(() => new Promise((resolve) => void setTimeout(resolve, 200)));
   await finger.move(x, y - 100);
   await finger.end();
   expect(await quantities()).toEqual(before);
-  await page.mouse.click(x, y, { count: 2 });
+  await minus.click({ count: 2 });
   expect(await quantities()).toHaveLength(before.length - 1);
 });
 
