@@ -119,6 +119,16 @@ test('a note that the AI attendant writes while staff have the note’s empty fi
   expect((await ask('ai:sessionGet', 1)).cart[0]!.notes).toBe('tenho alergia a cebola');
 });
 
+test('a note that staff are typing is stored when they take another dish out of the customer’s cart with "−"', async () => {
+  const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [], notes: '' };
+  await ask('ai:sessionUpdate', { conversationId: 1, cart: [burger, { ...burger, productId: 2 }] });
+  await see('R$ 95,00');
+  await press('Observação');
+  await page.keyboard.type('bem passada');
+  await (await page.$$('[aria-label="Diminuir"]'))[1]!.click();
+  await expect.poll(async () => (await ask('ai:sessionGet', 1)).cart).toMatchObject([{ notes: 'bem passada' }]);
+});
+
 test('pressing Enter twice on "Remover" takes only one line out of a customer’s cart', async () => {
   const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [] };
   const cart = [

@@ -3,11 +3,11 @@ import { resolve } from 'node:path';
 import { makeSupportModeKey } from '@renderer/stores/support-mode-store';
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
-import { actionsOn } from '@tests/support/actions';
+import { actionsOn, isSettled } from '@tests/support/actions';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import type { ElementHandle, Page } from 'puppeteer-core';
+import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let central: Awaited<ReturnType<typeof startCentralServer>>;
@@ -198,10 +198,9 @@ test('importing an exported menu brings back the deleted products, but not their
 
 test('products that the AI reads from photos of a menu are saved after staff have checked them', async () => {
   await press('Importar com IA');
-  const chooser = await page.waitForSelector('input[type=file]');
-  await (chooser as ElementHandle<HTMLInputElement>).uploadFile(
-    resolve(import.meta.dirname, '../../src/renderer/public/logo-icon.png'),
-  );
+  const area = await page.locator('[role=dialog] label').filter(isSettled).waitHandle();
+  const [chooser] = await Promise.all([page.waitForFileChooser(), area.tap()]);
+  await chooser.accept([resolve(import.meta.dirname, '../../src/renderer/public/logo-icon.png')]);
   await press('Analisar com IA');
   await press('Excluir Calabresa');
   await page.keyboard.press('Escape'); // must not close the dialog, because the corrections would be lost

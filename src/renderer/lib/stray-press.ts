@@ -24,22 +24,25 @@ export function stopStrayPresses(): void {
    * True for the second and each further click of a double click. For taps, the browser's own count is useless: iPhones
    * count each tap as the first, and Android phones count quick taps on two neighbouring keys as a double tap.
    */
-  const isRepeated = (event: MouseEvent) => {
+  const repeats = (event: MouseEvent) => {
     if (isMouse) return event.detail > 1;
     if (!lastClick || event.timeStamp - lastClick.timeStamp > DOUBLE_TAP.ms) return false;
     return Math.hypot(event.clientX - lastClick.clientX, event.clientY - lastClick.clientY) < DOUBLE_TAP.pixels;
   };
+  /** Only set from a `mousedown` to its click. So the click that a label then passes on to its input isn't ignored. */
+  let isRepeated = false;
   const check = (event: MouseEvent) => {
-    // `detail` is 0 for clicks by keyboard, and for the click that a label passes on to its input. Both are intended.
-    if (event.detail === 0) return;
+    if (event.detail === 0) return; // a click by keyboard, which is always intended
+    if (event.type === 'mousedown') isRepeated = repeats(event);
     const target = event.target as Element;
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     // The second click of a double click is ignored if the first has replaced or renamed the control.
-    const isStraySecond = isRepeated(event) && !(control === pressed?.control && name === pressed.name);
+    const isStraySecond = isRepeated && !(control === pressed?.control && name === pressed.name);
     if (event.type === 'click') {
       lastClick = event;
       if (!isStraySecond) pressed = { control, name };
+      isRepeated = false;
     }
     if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();

@@ -104,14 +104,11 @@ export function NumberInput(props: NumberInputProps) {
         tabIndex={-1}
         aria-label={label}
         disabled={props.disabled || props.readOnly || allowed === props.value}
-        onMouseDown={(event) => {
-          event.preventDefault(); // keeps the focus where it is
-          // The library stores typed text again when the field loses the focus, which would undo this press. So let the
-          // field lose the focus now.
-          const hasFocus = event.currentTarget.parentElement!.contains(document.activeElement);
-          if (hasFocus && wasTyped.current) endTyping();
-        }}
-        onClick={() => {
+        onClick={({ nativeEvent, currentTarget }) => {
+          // After a press with the mouse, the keyboard belongs to the number: Enter must not press this button again. After
+          // a tap, the phone's keyboard would open.
+          if ((nativeEvent as PointerEvent).pointerType === 'mouse')
+            currentTarget.parentElement!.querySelector('input')!.focus();
           props.onChange(allowed);
           props.onCommit?.(allowed);
         }}

@@ -38,9 +38,12 @@ export function TextInput({
   max = LATEST_DATES[type],
   ...rest
 }: TextInputProps) {
-  /** Completes a year that was typed with two digits, because browsers take it literally: 5/1/27 is "0027-01-05". */
+  /**
+   * Completes a year that was typed with two digits, because browsers take it literally: 5/1/27 is "0027-01-05". Leaves
+   * the year 1 as it is: it was typed as 00 or 01, and staff must correct it.
+   */
   function completeYear() {
-    if (!max || !value.startsWith('00')) return;
+    if (!max || !value.startsWith('00') || value.startsWith('0001')) return;
     const date = `20${value.slice(2)}`;
     onChange(date > max ? `19${value.slice(2)}` : date);
   }
