@@ -158,7 +158,7 @@ test('the list of stock changes and its CSV file show the reason and the quantit
   const exported = readFileSync(join(folder, readdirSync(folder)[0]!), 'utf8').split('\r\n');
   expect(exported).toHaveLength(6);
   // Brazilian spreadsheets read these as a time and as numbers.
-  expect(exported[2]).toMatch(/^[\d/]{10} [\d:]{8};Cola lata;Venda Direta;21;-1;20;un;2,4375;Sistema;/);
+  expect(exported[2]).toMatch(/^[\d/]{10} [\d:]{8};Cola lata;Venda Direta;21;-1;20;un;"2,4375";Sistema;/);
 });
 
 test('when a product runs low, staff can order more of it from its preferred supplier', async () => {
@@ -273,8 +273,8 @@ test('if an invoice lists boxes of cans, the number of single cans is added to t
   await fill('Recebendo agora de Cola lata', '1');
   await fill('Custo unitário de Cola lata', '60,00');
   await fill('Quantos un há em 1 CX', '12');
-  await see('12 un a R$ 5,00');
-  await press('Converter');
+  await see('Em un: 1 un a R$ 60,00');
+  await page.locator('::-p-text(Em CX: 12 un a R$\u00a05,00)').click();
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido está em CX'));
   await press('Confirmar Entrada');
   await expect.poll(async () => (await stock())['Cola lata']).toBe(before + 12);

@@ -1,7 +1,7 @@
 import type { ProductDetails } from '@shared/channels/menu';
 import { expect, test } from 'vitest';
 
-import { type Choices, chosenExtras, leastChoices, missingChoices, type OptionGroup, toggleOption } from './options';
+import { type Choices, chosenExtras, enoughChoices, missingChoices, type OptionGroup, toggleOption } from './options';
 
 const group = (id: number, name: string, limits: Partial<OptionGroup>): OptionGroup =>
   ({ id, name, required: false, minSelections: 0, maxSelections: 1, ...limits }) as OptionGroup;
@@ -43,12 +43,13 @@ test('a message names each option group in which too few options are chosen', ()
 });
 
 test.each([
-  ['all kinds that are on sale are enough', [true, true, false], 2],
-  ['if all kinds have sold out, they still count', [false, false, false], 3],
-])('if 12 pieces must be chosen from three kinds, %s', (_case, onSale, least) => {
-  const items = onSale.map((available, id) => ({ ...item(id, 'Hot roll'), available }));
+  ['of a combo with a fixed price, all kinds that are on sale are enough', 60, 0, [true, true, false], 2],
+  ['if all kinds have sold out, they still count', 60, 0, [false, false, false], 3],
+  ['if the pieces make up the price, none may be missing', 0, 5, [true, true, false], 12],
+])('if 12 pieces must be chosen from three kinds: %s', (_case, price, piecePrice, onSale, least) => {
+  const items = onSale.map((available, id) => ({ ...item(id, 'Hot roll', piecePrice), available }));
   const pieces = { ...group(4, 'Peças', { minSelections: 12, maxSelections: 12 }), items } as OptionGroup;
-  expect(leastChoices(pieces)).toBe(least);
+  expect(enoughChoices({ price }, pieces)).toBe(least);
 });
 
 test('the chosen options are listed in the order of their groups, followed by the extras, which belong to no group', () => {

@@ -37,7 +37,10 @@ export function useNotices(): void {
         void useIfoodStore.getState().fetchStatus();
       }),
       on('99food:connectionError', ({ since }) => useNineFoodStore.setState({ offlineSince: since })),
-      on('99food:pollingSuccess', () => useNineFoodStore.setState({ offlineSince: null })),
+      on('99food:pollingSuccess', () => {
+        useNineFoodStore.setState({ offlineSince: null });
+        void readNineFood(); // while 99Food can't be reached, the store is shown as closed
+      }),
     ];
     readAll();
     const timer = setInterval(() => void readNineFood(), STORE_CHECK_MS);
