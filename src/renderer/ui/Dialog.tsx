@@ -153,13 +153,13 @@ function Overlay({
     // React events bubble out of portals: without this, the form that opened this dialog would be submitted, too.
     event.stopPropagation();
     if (busy) return;
-    // Browsers report a half-typed date as empty, or with a year such as 0202. Leave the focus where it is: focusing the
+    // Browsers report a half-typed date as empty, or with a year such as 0202 or 1227. Leave the focus where it is: focusing the
     // field would move the caret to the day, and staff would type the missing year there.
     const dates = event.currentTarget.querySelectorAll<HTMLInputElement>('input[type^=date]');
-    const incomplete = [...dates].find(({ value, validity }) => validity.badInput || value.startsWith('0'));
-    if (incomplete) {
+    const wrong = [...dates].find(({ value, validity }) => validity.badInput || (value && !/^(19|20)/.test(value)));
+    if (wrong) {
       // The label's first child is its text. A required field's label also has an asterisk.
-      return toast.invalid(`A data em "${incomplete.labels?.[0]?.firstChild?.textContent}" está incompleta.`);
+      return toast.invalid(`A data em "${wrong.labels?.[0]?.firstChild?.textContent}" está incompleta ou errada.`);
     }
     onSubmit?.();
   }

@@ -109,7 +109,7 @@ function DraggableCategoryItem({
               // Hidden by scale, because buttons with opacity 0 react to taps. The transition must stay: a tap also counts as
               // hovering, and would press a button that appears at once.
               'absolute right-8 flex scale-0 rounded-md bg-surface shadow-sm transition-transform group-focus-within:scale-100 group-hover:scale-100',
-              isSelected && '[@media(hover:none)]:scale-100',
+              isSelected && '[@media(hover:none),(any-pointer:coarse)]:scale-100',
             )}
           >
             <IconButton icon={Pencil} label="Renomear categoria" size="sm" onClick={() => onEdit(id)} />
