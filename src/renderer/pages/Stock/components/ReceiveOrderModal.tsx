@@ -90,7 +90,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
         quantity === undefined ? others : { ...others, [line.id]: roundQuantity(quantity * perUnit) },
       );
       setCosts(({ [line.id]: cost, ...others }) =>
-        cost ? { ...others, [line.id]: roundUnitCost(cost / perUnit) } : others,
+        cost === undefined ? others : { ...others, [line.id]: cost && roundUnitCost(cost / perUnit) },
       );
     }
     await stored.reload();
