@@ -14,53 +14,68 @@ const isSettling = (control: Element): boolean =>
     (place) => place.contains(control) && performance.now() - Number(place.dataset.movedAt) < SETTLING_MS,
   );
 
+/** A press on a control, with the control's name at that time. */
+interface Press {
+  control: Element;
+  name: string | null;
+  x: number;
+  y: number;
+}
+
+const controlAround = (place: Element): Element => place.closest('button, a, label, tr') ?? place;
+const nameOf = (control: Element): string | null => control.ariaLabel ?? control.textContent;
+
+/** True if the pressed control is still in this place, with the same name. */
+function isUnchanged({ control, name }: Press, place: Element | null): boolean {
+  return place !== null && controlAround(place) === control && nameOf(control) === name;
+}
+
+/** Ignores the second press of a double click or double tap if the first one has changed what lies in its place. */
 export function stopStrayPresses(): void {
-  /** The last control that was clicked, and its name and place at that time. Ignored clicks don't count. */
-  let pressed: { control: Element; name: string | null; place: DOMRect } | undefined;
-  /** Ignored clicks count here, so that all further quick taps in the same place are ignored, too. */
-  let lastClick: MouseEvent | undefined;
+  /** The last press that wasn't ignored. */
+  let last: Press | undefined;
+  /** Ignored presses count here, so that all further quick taps are ignored, too. */
+  let lastPressAt = -Infinity;
   let isMouse = true;
+  let isStray = false;
+
   /**
-   * True for the second and each further click of a double click. For taps, the browser's own count is useless: iPhones
-   * count each tap as the first, and Android phones count quick taps on two neighbouring keys as a double tap.
+   * For taps, the browser's own count is useless: iPhones count each tap as the first, and Android phones count quick
+   * taps on two neighbouring keys as a double tap.
    */
-  const repeats = (event: MouseEvent) => {
-    if (isMouse) return event.detail > 1;
-    if (!pressed || !lastClick || event.timeStamp - lastClick.timeStamp > DOUBLE_TAP.ms) return false;
-    const { clientX: x, clientY: y } = event;
-    const { left, right, top, bottom } = pressed.place;
-    const isInPlace = x >= left && x <= right && y >= top && y <= bottom;
-    return isInPlace && Math.hypot(x - lastClick.clientX, y - lastClick.clientY) < DOUBLE_TAP.pixels;
-  };
-  /** Only set from a `mousedown` to its click. So the click that a label then passes on to its input isn't ignored. */
-  let isRepeated = false;
-  const check = (event: MouseEvent) => {
-    if (event.detail === 0) return; // a click by keyboard, which is always intended
-    if (event.type === 'mousedown') isRepeated = repeats(event);
-    const target = event.target as Element;
-    const control = target.closest('button, a, label, tr') ?? target;
-    const name = control.ariaLabel ?? control.textContent;
-    // The second click of a double click is ignored if the first has replaced or renamed the control.
-    const isStraySecond = isRepeated && !(control === pressed?.control && name === pressed.name);
-    if (event.type === 'click') {
-      lastClick = event;
-      if (!isStraySecond) pressed = { control, name, place: control.getBoundingClientRect() };
-      isRepeated = false;
-    }
-    if (!isStraySecond && (event.type === 'mousedown' || !isSettling(target))) return;
+  function isSecond({ detail, timeStamp, clientX, clientY }: MouseEvent, { x, y }: Press): boolean {
+    if (isMouse) return detail > 1;
+    return timeStamp - lastPressAt < DOUBLE_TAP.ms && Math.hypot(clientX - x, clientY - y) < DOUBLE_TAP.pixels;
+  }
+  function stop(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
+  }
+
+  // Stops the `mousedown` as well. Otherwise, it would take the focus from a dialog that just opened.
+  const checkPress = (event: MouseEvent) => {
+    const target = event.target as Element;
+    isStray =
+      last !== undefined &&
+      isSecond(event, last) &&
+      !isUnchanged(last, target) &&
+      !isUnchanged(last, document.elementFromPoint(last.x, last.y));
+    lastPressAt = event.timeStamp;
+    if (isStray) return stop(event);
+    const control = controlAround(target);
+    last = { control, name: nameOf(control), x: event.clientX, y: event.clientY };
+  };
+  const checkClick = (event: MouseEvent) => {
+    if (event.detail === 0) return; // a click by keyboard, which is always intended
+    if (isStray || isSettling(event.target as Element)) stop(event);
   };
   // Ignore the repeated events while Enter is held down. Otherwise the key would also press the next button that gets
   // the focus.
   const checkKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !event.repeat || event.target instanceof HTMLTextAreaElement) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (event.key === 'Enter' && event.repeat && !(event.target instanceof HTMLTextAreaElement)) stop(event);
   };
   addEventListener('keydown', checkKey, { capture: true });
   addEventListener('pointerdown', ({ pointerType }) => (isMouse = pointerType === 'mouse'), { capture: true });
-  // Without this, the second press of a double click would take the focus from a dialog that just opened.
-  addEventListener('mousedown', check, { capture: true });
-  addEventListener('click', check, { capture: true });
+  addEventListener('mousedown', checkPress, { capture: true });
+  addEventListener('click', checkClick, { capture: true });
 }

@@ -104,16 +104,11 @@ export function NumberInput(props: NumberInputProps) {
         tabIndex={-1}
         aria-label={label}
         disabled={props.disabled || props.readOnly || allowed === props.value}
-        // Keeps the focus where it is, so that Enter doesn't press this button again. Other fields store what was typed.
-        onMouseDown={(event) => {
-          event.preventDefault();
-          endTyping();
-        }}
         onClick={({ nativeEvent, currentTarget }) => {
-          // After a press with the mouse, digits are typed into this number. After a tap, the phone's keyboard would open.
-          if ((nativeEvent as PointerEvent).pointerType === 'mouse') {
+          // After a press with the mouse, the keyboard belongs to the number: Enter must not press this button again. After
+          // a tap, the phone's keyboard would open.
+          if ((nativeEvent as PointerEvent).pointerType === 'mouse')
             currentTarget.parentElement!.querySelector('input')!.focus();
-          }
           props.onChange(allowed);
           props.onCommit?.(allowed);
         }}

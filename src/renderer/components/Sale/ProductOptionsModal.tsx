@@ -77,6 +77,7 @@ export function ProductOptionsModal({ product, onClose, onConfirm }: ProductOpti
           <OptionGroupField
             key={group.id}
             group={group}
+            least={enoughChoices(product, group)}
             chosen={choices.options[group.id] ?? []}
             onToggle={(optionId) => toggle(group, optionId)}
           />
@@ -122,11 +123,13 @@ export function ProductOptionsModal({ product, onClose, onConfirm }: ProductOpti
 
 interface OptionGroupFieldProps {
   group: OptionGroup;
+  /** How many options must be chosen. */
+  least: number;
   chosen: number[];
   onToggle: (optionId: number) => void;
 }
 
-function OptionGroupField({ group, chosen, onToggle }: OptionGroupFieldProps) {
+function OptionGroupField({ group, least, chosen, onToggle }: OptionGroupFieldProps) {
   const { name, required, minSelections, maxSelections, items } = group;
   const isRequired = required || minSelections > 0;
   return (
@@ -135,7 +138,7 @@ function OptionGroupField({ group, chosen, onToggle }: OptionGroupFieldProps) {
         <span className="font-bold">{name}</span>
         <Badge tone={isRequired ? 'warning' : 'neutral'}>{isRequired ? 'Obrigatório' : 'Opcional'}</Badge>
         <span className="text-muted w-full text-sm">
-          Escolha de {enoughChoices(group)} a {maxSelections} {maxSelections === 1 ? 'opção' : 'opções'}
+          Escolha de {least} a {maxSelections} {maxSelections === 1 ? 'opção' : 'opções'}
           <span className="float-right font-semibold">
             {chosen.length}/{maxSelections}
           </span>

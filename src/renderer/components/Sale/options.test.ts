@@ -43,12 +43,13 @@ test('a message names each option group in which too few options are chosen', ()
 });
 
 test.each([
-  ['of 12 pieces from three kinds, all kinds on sale are enough', 12, [true, true, false], 2],
-  ['if all kinds have sold out, they still count', 12, [false, false, false], 3],
-  ['two halves of a pizza are needed, even if only one flavour is left', 2, [true, false, false], 2],
-])('%s', (_case, minSelections, onSale, enough) => {
-  const items = onSale.map((available, id) => ({ ...item(id, 'Calabresa'), available }));
-  expect(enoughChoices({ ...group(4, 'Escolhas', { minSelections }), items } as OptionGroup)).toBe(enough);
+  ['of a combo with a fixed price, all kinds that are on sale are enough', 60, 0, [true, true, false], 2],
+  ['if all kinds have sold out, they still count', 60, 0, [false, false, false], 3],
+  ['if the pieces make up the price, none may be missing', 0, 5, [true, true, false], 12],
+])('if 12 pieces must be chosen from three kinds: %s', (_case, price, piecePrice, onSale, least) => {
+  const items = onSale.map((available, id) => ({ ...item(id, 'Hot roll', piecePrice), available }));
+  const pieces = { ...group(4, 'Peças', { minSelections: 12, maxSelections: 12 }), items } as OptionGroup;
+  expect(enoughChoices({ price }, pieces)).toBe(least);
 });
 
 test('the chosen options are listed in the order of their groups, followed by the extras, which belong to no group', () => {
