@@ -22,7 +22,7 @@ interface Press {
   y: number;
 }
 
-const controlAround = (place: Element): Element => place.closest('button, a, label, tr') ?? place;
+const controlAround = (place: Element): Element => place.closest('button, a, label, tr, [role=switch]') ?? place;
 const nameOf = (control: Element): string | null => control.ariaLabel ?? control.textContent;
 
 /** True if the pressed control is still in this place, with the same name. */

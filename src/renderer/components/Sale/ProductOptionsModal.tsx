@@ -10,8 +10,8 @@ import { useState } from 'react';
 import {
   type Choices,
   chosenExtras,
-  isFull,
   enoughChoices,
+  isFull,
   missingChoices,
   type OptionGroup,
   toggleOption,
