@@ -443,7 +443,10 @@ test('a waiter can tap the PIN quickly on Android, which counts taps on neighbou
   await expect.poll(() => page.$eval('output', ({ textContent }) => textContent)).toBe('4 dígitos');
 });
 
-test('quick taps on "−" remove only one dish, even on iPhones, which count each tap as the first', async () => {
+test.each([
+  [8, ['Portuguesa']],
+  [13, []], // after a second, a tap counts again, or else the button would seem dead
+])('quick taps on "−" remove only one dish per second, even on iPhones: %i taps', async (taps, left) => {
   await signIn();
   await pressTable(7);
   await press('Adicionar');
@@ -451,10 +454,9 @@ test('quick taps on "−" remove only one dish, even on iPhones, which count eac
   await press('Adicionar Portuguesa');
   await page.locator('::-p-text(Ver Sacola)').click();
   await element('Menos Calabresa').wait();
-  await tapQuickly(1, ...Array<string>(8).fill('Menos Calabresa'));
-  expect(await page.$$eval('main h2', (dishes) => dishes.map(({ textContent }) => textContent))).toEqual([
-    'Portuguesa',
-  ]);
+  // iPhones count each tap as the first.
+  await tapQuickly(1, ...Array<string>(taps).fill('Menos Calabresa'));
+  expect(await page.$$eval('main h2', (dishes) => dishes.map(({ textContent }) => textContent))).toEqual(left);
 });
 
 test('a waiter can mark two orders of a table as served in quick succession', async () => {

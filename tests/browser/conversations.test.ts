@@ -132,10 +132,11 @@ test('a note that staff are typing is stored when they take another dish out of 
 test('pressing Enter twice on "Remover" takes only one line out of a customer’s cart', async () => {
   const burger = { productId: 1, productName: 'Calabresa', unitPrice: 47.5, quantity: 1, extras: [] };
   const cart = [
-    { ...burger, notes: 'sem cebola' },
+    { ...burger, notes: 'sem azeitona' },
     { ...burger, notes: '' },
   ];
   await ask('ai:sessionUpdate', { conversationId: 1, cart });
+  await see('sem azeitona');
   await (await page.waitForSelector('[aria-label="Remover"]'))!.focus();
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => document.querySelectorAll('[aria-label="Remover"]').length === 1);
