@@ -153,10 +153,7 @@ function Overlay({
     // React events bubble out of portals: without this, the form that opened this dialog would be submitted, too.
     event.stopPropagation();
     if (busy) return;
-    // Browsers report a half-typed date as empty, or with a year such as 0202 or 1227. Leave the focus where it is: focusing the
-    // field would move the caret to the day, and staff would type the missing year there.
-    const dates = event.currentTarget.querySelectorAll<HTMLInputElement>('input[type^=date]');
-    const wrong = [...dates].find(({ value, validity }) => validity.badInput || (value && !/^(19|20)/.test(value)));
+    const wrong = event.currentTarget.querySelector<HTMLInputElement>('[data-wrong-date]');
     if (wrong) {
       // The label's first child is its text. A required field's label also has an asterisk.
       return toast.invalid(`A data em "${wrong.labels?.[0]?.firstChild?.textContent}" está incompleta ou errada.`);

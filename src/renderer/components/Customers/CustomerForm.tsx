@@ -1,6 +1,6 @@
 import { formatCurrency } from '@renderer/lib';
 import { today } from '@renderer/lib/periods';
-import { Checkbox, Field, Metric, TextArea, TextInput } from '@renderer/ui';
+import { Checkbox, DateInput, Field, Metric, TextArea, TextInput } from '@renderer/ui';
 import type { CustomerAddress } from '@shared/channels/customers';
 import type { Customer } from '@shared/types/records';
 import { Star } from 'lucide-react';
@@ -26,12 +26,7 @@ export function CustomerForm({ customer, onChange, ...newAddress }: CustomerForm
           <TextInput type="tel" value={customer.phone} onChange={(phone) => onChange({ phone })} autoComplete="off" />
         </Field>
         <Field label="Data de Nascimento">
-          <TextInput
-            type="date"
-            max={today()}
-            value={customer.birthday ?? ''}
-            onChange={(birthday) => onChange({ birthday })}
-          />
+          <DateInput max={today()} value={customer.birthday ?? ''} onChange={(birthday) => onChange({ birthday })} />
         </Field>
       </div>
       <div className="grid grid-cols-2 gap-4">

@@ -1,4 +1,4 @@
-import { TextInput } from '@renderer/ui';
+import { DateInput } from '@renderer/ui';
 import { useState } from 'react';
 
 interface DayFieldProps {
@@ -16,8 +16,7 @@ interface DayFieldProps {
 export function DayField({ label, value, onChange }: DayFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (
-    <TextInput
-      type="date"
+    <DateInput
       aria-label={label}
       title={label}
       value={typed ?? value}
@@ -26,7 +25,7 @@ export function DayField({ label, value, onChange }: DayFieldProps) {
         if (day >= '2000') onChange(day);
       }}
       onBlur={() => setTyped(null)}
-      className="w-37"
+      className="w-40"
     />
   );
 }

@@ -1,5 +1,5 @@
 import { monthOf, today } from '@renderer/lib/periods';
-import { Button, IconButton, TextInput, toast } from '@renderer/ui';
+import { Button, DateInput, IconButton, toast } from '@renderer/ui';
 import type { ReportPeriod } from '@shared/channels/reports';
 import { ChevronLeft, ChevronRight, ListFilter } from 'lucide-react';
 import { useState } from 'react';
@@ -23,8 +23,6 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
 
   return (
     <form
-      // The browser's own check would focus a half-typed date, which moves the caret from the missing year to the day.
-      noValidate
       className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
@@ -34,19 +32,17 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
       <IconButton icon={ChevronLeft} label="Mês anterior" variant="secondary" onClick={() => turnMonth(-1)} />
       <Button onClick={() => setPeriod(monthOf(today()))}>Mês Atual</Button>
       <IconButton icon={ChevronRight} label="Próximo mês" variant="secondary" onClick={() => turnMonth(1)} />
-      <TextInput
-        type="date"
+      <DateInput
         aria-label="Início do período"
         value={startDate}
         onChange={(day) => setPeriod({ startDate: day, endDate })}
-        className="w-38"
+        className="w-40"
       />
-      <TextInput
-        type="date"
+      <DateInput
         aria-label="Fim do período"
         value={endDate}
         onChange={(day) => setPeriod({ startDate, endDate: day })}
-        className="w-38"
+        className="w-40"
       />
       <IconButton
         icon={ListFilter}

@@ -2,7 +2,7 @@ import { orReason, useIpc, useRequest } from '@renderer/lib';
 import { today } from '@renderer/lib/periods';
 import { requestIds } from '@renderer/lib/request-ids';
 import { useChanges } from '@renderer/lib/useChanges';
-import { Button, Dialog, Field, MoneyInput, Select, TextInput, toast, usePending } from '@renderer/ui';
+import { Button, DateInput, Dialog, Field, MoneyInput, Select, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { FinancialRecord } from '@shared/types/records';
 import { useRef, useState } from 'react';
@@ -95,7 +95,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
             <MoneyInput nullable value={amount} onChange={(reais) => change({ amount: reais })} />
           </Field>
           <Field label="Vencimento" required error={errorOf(!dueDate, 'Informe o vencimento')}>
-            <TextInput type="date" value={dueDate} onChange={(day) => change({ dueDate: day })} />
+            <DateInput value={dueDate} onChange={(day) => change({ dueDate: day })} />
           </Field>
           <Field label="Categoria">
             <Select

@@ -1,4 +1,4 @@
-import { Field, MoneyInput, NumberInput, Select, TextInput } from '@renderer/ui';
+import { DateInput, Field, MoneyInput, NumberInput, Select, TextInput } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
 
 import { type CouponDraft, makeCoupon, normalizeCouponCode, problemOfCoupon } from '../../promotions';
@@ -38,7 +38,7 @@ export function NewCouponDialog({ draft, coupons, onChange, onCreate, onClose }:
         />
       </Field>
       <Field label="Data Limite de Validade" hint="Opcional: sem data, não expira.">
-        <TextInput type="date" value={draft.validUntil} onChange={(validUntil) => onChange({ validUntil })} />
+        <DateInput value={draft.validUntil} onChange={(validUntil) => onChange({ validUntil })} />
       </Field>
       <Field label="Tipo de Desconto">
         <Select options={TYPES} value={draft.type} onChange={(type) => onChange({ type })} />

@@ -1,4 +1,4 @@
-import { Field, SegmentedControl, Select, TextArea, TextInput } from '@renderer/ui';
+import { DateInput, Field, SegmentedControl, Select, TextArea, TextInput } from '@renderer/ui';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
 import { CalendarClock, Zap } from 'lucide-react';
 
@@ -67,18 +67,10 @@ export function NewNoticeDialog({ draft, coupons, onChange, onCreate, onClose }:
       {draft.type === 'scheduled' && (
         <>
           <Field label="Data/Hora Início" required>
-            <TextInput
-              type="datetime-local"
-              value={draft.scheduledAt}
-              onChange={(scheduledAt) => onChange({ scheduledAt })}
-            />
+            <DateInput withTime value={draft.scheduledAt} onChange={(scheduledAt) => onChange({ scheduledAt })} />
           </Field>
           <Field label="Data/Hora Término">
-            <TextInput
-              type="datetime-local"
-              value={draft.expiresAt}
-              onChange={(expiresAt) => onChange({ expiresAt })}
-            />
+            <DateInput withTime value={draft.expiresAt} onChange={(expiresAt) => onChange({ expiresAt })} />
           </Field>
         </>
       )}
