@@ -103,3 +103,15 @@ test('a coupon whose end lacks the year is refused, and staff can go on typing a
     expect.objectContaining({ code: 'SEXTOU15', validUntil: '2030-02-01' }),
   );
 });
+
+test('a date chosen from the calendar replaces a half-typed one', async () => {
+  await press('Novo Cupom');
+  await element('Código do Cupom').fill('REIS');
+  await element('Data Limite de Validade').fill('5/1');
+  await page.focus('input[type=date]'); // the calendar, which also understands digits
+  await page.keyboard.type('01012030');
+  await press('Salvar e Ativar Cupom');
+  await expect
+    .poll(() => ask('digitalMenu:getCoupons'))
+    .toContainEqual(expect.objectContaining({ code: 'REIS', validUntil: '2030-01-01' }));
+});

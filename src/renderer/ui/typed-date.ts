@@ -18,9 +18,3 @@ export function readTypedDate(typed: string, latest?: string): string {
   else if (year && latest) date = dateIn('20') > latest ? dateIn('19') : dateIn('20');
   return isValid(parseISO(date)) ? date : '';
 }
-
-/** Returns the time that staff typed, such as "8:30", "8h30" or "0830", as "08:30". Returns an empty text if it is wrong. */
-export function readTypedTime(typed: string): string {
-  const [, hour, minute] = /^([01]?\d|2[0-3])\D?([0-5]\d)$/.exec(typed) ?? [];
-  return hour ? `${hour.padStart(2, '0')}:${minute}` : '';
-}

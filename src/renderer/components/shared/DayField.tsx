@@ -1,5 +1,4 @@
 import { DateInput } from '@renderer/ui';
-import { useState } from 'react';
 
 interface DayFieldProps {
   /** The field's name for screen readers and the tooltip. There is no visible label. */
@@ -9,23 +8,7 @@ interface DayFieldProps {
   onChange: (day: string) => void;
 }
 
-/**
- * A date field that calls `onChange` only with complete dates. If the user leaves the field half-filled, it shows the
- * last complete date again.
- */
-export function DayField({ label, value, onChange }: DayFieldProps) {
-  const [typed, setTyped] = useState<string | null>(null);
-  return (
-    <DateInput
-      aria-label={label}
-      title={label}
-      value={typed ?? value}
-      onChange={(day) => {
-        setTyped(day);
-        if (day >= '2000') onChange(day);
-      }}
-      onBlur={() => setTyped(null)}
-      className="w-40"
-    />
-  );
-}
+/** The first or last day of a period. */
+export const DayField = ({ label, ...rest }: DayFieldProps) => (
+  <DateInput {...rest} aria-label={label} title={label} alwaysFilled className="w-39" />
+);

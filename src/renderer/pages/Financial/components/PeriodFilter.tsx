@@ -16,8 +16,9 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
   const isApplied = startDate === shown.startDate && endDate === shown.endDate;
   const turnMonth = (months: number) => startDate && setPeriod(monthOf(startDate, months));
 
-  function apply() {
-    if (!startDate || !endDate) return toast.error('Selecione as duas datas para filtrar');
+  function apply(form: HTMLFormElement) {
+    const isHalfTyped = form.querySelector('[data-wrong-date]');
+    if (isHalfTyped || !startDate || !endDate) return toast.error('Selecione as duas datas para filtrar');
     onApply({ startDate, endDate });
   }
 
@@ -26,7 +27,7 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
       className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
-        apply();
+        apply(event.currentTarget);
       }}
     >
       <IconButton icon={ChevronLeft} label="Mês anterior" variant="secondary" onClick={() => turnMonth(-1)} />
@@ -36,13 +37,13 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
         aria-label="Início do período"
         value={startDate}
         onChange={(day) => setPeriod({ startDate: day, endDate })}
-        className="w-40"
+        className="w-39"
       />
       <DateInput
         aria-label="Fim do período"
         value={endDate}
         onChange={(day) => setPeriod({ startDate, endDate: day })}
-        className="w-40"
+        className="w-39"
       />
       <IconButton
         icon={ListFilter}
