@@ -10,10 +10,10 @@ import { readTypedDate } from './typed-date';
 export interface DateInputProps extends Pick<TextInputProps, 'title' | 'aria-label' | 'className'> {
   /** "2026-12-25", "2026-12-25T18:30" with a time, or empty. */
   value: string;
-  /** Gets complete dates, and an empty text when the field is emptied. A Dialog isn't saved while a date is incomplete. */
+  /** Gets an empty text while the date is incomplete. A Dialog then refuses to save, unless the field is empty. */
   onChange: (date: string) => void;
   withTime?: boolean;
-  /** If staff leave the field empty or half-typed, it shows the last date again. */
+  /** If staff leave the field empty or half-typed, it shows the last date again. `onChange` only gets complete dates. */
   alwaysFilled?: boolean;
   /** A year typed with two digits becomes 20xx, or 19xx if the date would otherwise be later than this. */
   max?: string;
@@ -39,7 +39,7 @@ export function DateInput({ value, onChange, withTime, alwaysFilled, max = '9999
   }
 
   function change(text: string, date: string) {
-    const next = date || (text || alwaysFilled ? value : '');
+    const next = date || (alwaysFilled ? value : '');
     setTyped({ text, value: next });
     if (next !== value) onChange(next);
   }

@@ -16,9 +16,8 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
   const isApplied = startDate === shown.startDate && endDate === shown.endDate;
   const turnMonth = (months: number) => startDate && setPeriod(monthOf(startDate, months));
 
-  function apply(form: HTMLFormElement) {
-    const isHalfTyped = form.querySelector('[data-wrong-date]');
-    if (isHalfTyped || !startDate || !endDate) return toast.error('Selecione as duas datas para filtrar');
+  function apply() {
+    if (!startDate || !endDate) return toast.error('Selecione as duas datas para filtrar');
     onApply({ startDate, endDate });
   }
 
@@ -27,7 +26,7 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
       className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
-        apply(event.currentTarget);
+        apply();
       }}
     >
       <IconButton icon={ChevronLeft} label="Mês anterior" variant="secondary" onClick={() => turnMonth(-1)} />
