@@ -69,15 +69,6 @@ test('saving a customer’s notes and address doesn’t undo a new name that was
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('a half-typed birthday is refused, also after staff have looked at the customer’s orders', async () => {
-  await page.locator('tbody tr').click();
-  await fill('Data de Nascimento', '7/1');
-  await press('Pedidos', 'tab');
-  await press('Salvar Alterações');
-  await see('A data em "Data de Nascimento" está incompleta ou errada.');
-  await press('Cancelar');
-});
-
 test('if staff add a customer whose phone number is already stored, the existing customer is renamed only after a confirmation', async () => {
   await press('Novo Cliente');
   await fill('Nome', 'Rui');

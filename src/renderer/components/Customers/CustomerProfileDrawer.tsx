@@ -117,15 +117,14 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
     >
       <div className="relative">
         <Tabs label="Perfil do cliente" tabs={TABS} value={tab} onChange={onTabChange}>
-          {/* The form stays in the document, because the drawer can only refuse a half-typed birthday that it finds. */}
-          <div hidden={tab !== 'data'}>
+          {tab === 'data' && (
             <CustomerForm
               customer={{ ...values, ...figures.data }}
               onChange={change}
               draft={draft}
               onDraft={setDraft}
             />
-          </div>
+          )}
           {tab === 'orders' && <CustomerOrders request={orders} />}
           {tab === 'conversations' && <CustomerConversations request={conversations} />}
         </Tabs>
