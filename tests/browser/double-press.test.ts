@@ -83,16 +83,18 @@ test('if the second click of a double click hits a field of the dialog that has 
   await page.reload();
 });
 
-test('while the PIN is being checked, a click beside the dialog leaves the focus on the amount', async () => {
+test('while the PIN is being checked, another click in the place of "OK" leaves the focus on the amount', async () => {
   await open('/orders');
   await press('Suprimento');
   // Keep the dialog busy until the test has typed the amount.
   await page.evaluate(() => {
     window.desktop!.invoke = () => new Promise(() => {});
   });
-  await type('1234', 'Enter');
+  await type('1234');
+  const { x, y } = await (await element('OK').waitHandle()).clickablePoint();
+  await page.mouse.click(x, y);
   await see('Identificado como: …');
-  await page.mouse.click(20, 300);
+  await page.mouse.click(x, y);
   await type('5000');
   expect(await valueOf('Valor (R$)')).toBe('50,00');
 });
