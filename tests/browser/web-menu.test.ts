@@ -21,7 +21,7 @@ beforeAll(async () => {
 
 afterAll(() => central.close());
 
-const { element, press, see, seeToast } = actionsOn(() => page);
+const { element, fill, press, see, seeToast } = actionsOn(() => page);
 
 test('a new coupon appears on the web menu at once', async () => {
   await see(`/cardapio/${central.accounts[0]!.slug}`);
@@ -65,6 +65,10 @@ test('a scheduled promotion can’t be saved without a start time', async () => 
 
 test('a scheduled promotion is saved with its start time and its coupon', async () => {
   await element('Data/Hora Início').fill('1/2/2030 6:00');
+  await element('Data/Hora Término').fill('1/2/2030 24:00'); // the start or the end of the day?
+  await press('Criar Notificação');
+  await seeToast('A data em "Data/Hora Término" está incompleta ou errada.');
+  await fill('Data/Hora Término', '2/2/2030 0:00');
   await press('Vincular Cupom de Desconto (Opcional)', 'combobox');
   await page.locator('[role=option] ::-p-text(PROMO10)').click();
   expect(await findBarriers(page)).toEqual([]);
@@ -75,6 +79,7 @@ test('a scheduled promotion is saved with its start time and its coupon', async 
       title: 'Sexta da pizza',
       type: 'scheduled',
       scheduledAt: '2030-02-01T06:00',
+      expiresAt: '2030-02-02T00:00',
       couponCode: 'PROMO10',
       active: true,
     },

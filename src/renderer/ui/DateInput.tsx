@@ -27,20 +27,21 @@ export interface DateInputProps extends Pick<TextInputProps, 'title' | 'aria-lab
 export function DateInput({ value, onChange, withTime, alwaysFilled, max = '9999', ...rest }: DateInputProps) {
   const calendar = useRef<HTMLInputElement>(null);
   /** What staff have typed, and the field's value after that. The text is outdated as soon as `value` is another one. */
-  const [typed, setTyped] = useState<{ text: string; value: string }>();
-  const isTyped = typed?.value === value;
-  const text = isTyped ? typed.text : format(value);
+  const [draft, setDraft] = useState<{ text: string; value: string }>();
+  const isTyped = draft?.value === value;
+  const text = isTyped ? draft.text : format(value);
 
   function read(typed: string, latest?: string): string {
-    const [day = '', time = ''] = typed.trim().split(/\s+/);
+    const [, day = '', rest = ''] = /^(\S*)\s*(.*)$/.exec(typed.trim()) ?? [];
     const date = readTypedDate(day, latest);
-    if (!withTime) return time ? '' : date;
-    return date && parseTime(time) ? `${date}T${parseTime(time)}` : '';
+    if (!withTime) return rest ? '' : date;
+    const time = rest.startsWith('24') ? undefined : parseTime(rest); // which takes 24:00 for the day's first minute
+    return date && time ? `${date}T${time}` : '';
   }
 
   function change(text: string, date: string) {
     const next = date || (alwaysFilled ? value : '');
-    setTyped({ text, value: next });
+    setDraft({ text, value: next });
     if (next !== value) onChange(next);
   }
 
@@ -78,7 +79,10 @@ export function DateInput({ value, onChange, withTime, alwaysFilled, max = '9999
             type={withTime ? 'datetime-local' : 'date'}
             value={value}
             max={max}
-            onChange={({ target }) => change(format(target.value), target.value)}
+            onChange={({ target }) => {
+              const date = target.value || (alwaysFilled ? value : ''); // the calendar can also clear the date
+              change(format(date), date);
+            }}
             aria-hidden
             tabIndex={-1}
             className="pointer-events-none absolute inset-0 opacity-0"
