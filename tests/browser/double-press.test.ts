@@ -90,6 +90,7 @@ test('while the PIN is being checked, another click in the place of "OK" leaves 
   await page.evaluate(() => {
     window.desktop!.invoke = () => new Promise(() => {});
   });
+  await seeFocus('PIN');
   await type('1234');
   const { x, y } = await (await element('OK').waitHandle()).clickablePoint();
   await page.mouse.click(x, y);

@@ -153,7 +153,7 @@ test('a table’s order is refused while the register is closed, and can be sent
   await element('Mesa 3, Disponível').click();
   await press('Novo Pedido');
   await see('O caixa está fechado. Abra o caixa para realizar vendas.');
-  await see('Identifique-se');
+  await seeFocus('PIN');
   await page.keyboard.type('1234\n');
   await press('ABRIR CAIXA AGORA');
   await see('Caixa aberto com sucesso!');

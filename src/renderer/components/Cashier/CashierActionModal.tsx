@@ -116,8 +116,15 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
         busy={busy}
         footer={
           !asksForPin && (
-            // The key makes React create a new button after the PIN was checked, so that it ignores presses for a moment.
-            <Button key={operator} ref={markAsMoved} type="submit" variant="primary" size="lg" fullWidth loading={busy}>
+            // React calls the new `ref` as soon as the PIN was checked. The button then ignores presses for a moment.
+            <Button
+              ref={busy ? undefined : markAsMoved}
+              type="submit"
+              variant="primary"
+              size="lg"
+              fullWidth
+              loading={busy}
+            >
               {button}
             </Button>
           )
