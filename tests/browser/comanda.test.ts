@@ -445,7 +445,7 @@ test('a waiter can tap the PIN quickly on Android, which counts taps on neighbou
 
 test.each([
   [8, ['Portuguesa']],
-  [13, []], // after a second, a tap counts again, or else the button would seem dead
+  [25, []], // after a second, a tap counts again, or else the button would seem dead
 ])('quick taps on "−" remove only one dish per second, even on iPhones: %i taps', async (taps, left) => {
   await signIn();
   await pressTable(7);

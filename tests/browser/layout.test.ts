@@ -242,6 +242,7 @@ test('the arrow keys skip options that can’t be chosen any more, and go on to 
   await ask('menu:createProduct', { categoryId, name: 'Marmita', price: 20, extraGroups });
   await open('/pos');
   await element('Buscar produto... (Ctrl+F)').fill('marmita');
+  await page.waitForSelector('[data-tile] ::-p-text(Marmita)');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role=dialog] input:focus');
   for (const key of ['Space', 'ArrowRight', 'Space', 'ArrowDown', 'Space'] as const) await page.keyboard.press(key);
