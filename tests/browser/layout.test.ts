@@ -199,6 +199,7 @@ test('Ctrl+B opens the orders page, but does nothing while a dialog is open', as
 
 test('keyboard shortcuts still work after staff have opened and closed a filter', async () => {
   await open('/orders');
+  await element('FECHAR CAIXA').wait(); // its appearance moves the filter
   await element('Canal').click();
   await page.waitForSelector('[role=listbox]');
   await page.keyboard.press('Escape');
