@@ -35,7 +35,7 @@ export function DateInput({ value, onChange, withTime, alwaysFilled, max = '9999
     const [, day = '', rest = ''] = /^(\S*)\s*(.*)$/.exec(typed.trim()) ?? [];
     const date = readTypedDate(day, latest);
     if (!withTime) return rest ? '' : date;
-    const time = rest.startsWith('24') ? undefined : parseTime(rest); // which takes 24:00 for the day's first minute
+    const time = rest.startsWith('24') ? undefined : parseTime(rest); // `parseTime` takes 24:00 for the start of the day
     return date && time ? `${date}T${time}` : '';
   }
 
